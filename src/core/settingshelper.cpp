@@ -6,7 +6,9 @@
 #include <QMetaProperty>
 #include <QRadioButton>
 #include <QScreen>
+#include <QScrollArea>
 #include <QSplitter>
+#include <QVBoxLayout>
 
 SettingsHelper::SettingsHelper(const QString &group)
     : store(AppSettings::instance()->openSettings())
@@ -93,25 +95,79 @@ static QVariant currentValue(const SettingsPair &pair)
 
 namespace {
 
+// Puts all but its last row, the buttons, into an area that scrolls. Tab brings each control into sight.
+void makeScrollable(QWidget *dialog, int widest)
+{
+    QWidget *form = dialog;
+    while (form->layout()->count() == 1 && form->layout()->itemAt(0)->widget()
+        && form->layout()->itemAt(0)->widget()->layout())
+        form = form->layout()->itemAt(0)->widget();
+    const QPointer<QWidget> focused = dialog->focusWidget();
+    QLayout *rows = form->layout();
+    QLayoutItem *buttons
+        = qobject_cast<QVBoxLayout *>(rows) && rows->count() > 1 ? rows->takeAt(rows->count() - 1) : nullptr;
+    // Children from the start, so that the controls stay in their window, and in its order of the Tab key.
+    auto *area = new QScrollArea(form);
+    auto *content = new QWidget(form);
+    const QMargins margins = rows->contentsMargins();
+    const int spacing = rows->spacing();
+    content->setLayout(rows);
+    rows->setContentsMargins({});
+    area->setWidget(content);
+    area->setWidgetResizable(true);
+    area->setFrameShape(QFrame::NoFrame);
+    area->setFocusPolicy(Qt::NoFocus);
+    const int scrollBar = area->style()->pixelMetric(QStyle::PM_ScrollBarExtent);
+    area->setMinimumWidth(
+        qMin(content->minimumSizeHint().width() + scrollBar, widest - margins.left() - margins.right()));
+
+    auto *column = new QVBoxLayout(form);
+    column->setContentsMargins(margins);
+    column->setSpacing(spacing);
+    column->addWidget(area);
+    if (buttons && buttons->layout())
+        column->addLayout(buttons->layout());
+    else if (buttons)
+        column->addItem(buttons);
+    for (QWidget *sized : { form, dialog })
+        sized->setMinimumSize(0, 0);
+    area->show();
+    content->show();
+    dialog->layout()->activate();
+    if (focused)
+        focused->setFocus();
+}
+
 // Over its window. QDialog would forget the frame, and leave the title bar of a tall dialog above a small screen.
-// What grows later, as by a preview, stays on the screen with its buttons.
+// What grows later, as by a preview, stays on the screen with its buttons; what is larger than the screen, as with
+// the large font of weak eyes, scrolls.
 class DialogPlacer : public QObject {
 public:
     using QObject::QObject;
 
 private:
+    bool scrolls = false;
+
     bool eventFilter(QObject *watched, QEvent *event) override
     {
         auto *dialog = static_cast<QWidget *>(watched);
         const QWidget *window = dialog->parentWidget() ? dialog->parentWidget()->window() : nullptr;
+        const bool isOverWindow = window && window->isVisible();
         const bool isShown = event->type() == QEvent::Show;
         const bool mayHaveGrown = event->type() == QEvent::Resize && dialog->isVisible();
-        if (!(isShown || mayHaveGrown) || event->spontaneous() || !window || !window->isVisible()
-            || dialog->windowState() & (Qt::WindowMaximized | Qt::WindowFullScreen))
+        if (!(isShown || mayHaveGrown) || event->spontaneous())
             return false;
-        const QPoint frame = window->geometry().topLeft() - window->pos();
-        const QScreen *screen = isShown ? window->screen() : dialog->screen();
+        const QPoint frame = isOverWindow ? window->geometry().topLeft() - window->pos() : QPoint();
+        const QScreen *screen = isShown && isOverWindow ? window->screen() : dialog->screen();
         const QRect free = screen->availableGeometry().adjusted(frame.x(), frame.y(), -frame.x(), -frame.x());
+        const QSize needed = dialog->minimumSizeHint();
+        if (!scrolls && dialog->layout() && needed.boundedTo(free.size()) != needed) {
+            scrolls = true;
+            makeScrollable(dialog, free.width());
+            dialog->resize(dialog->size().boundedTo(free.size()));
+        }
+        if (!isOverWindow || dialog->windowState() & (Qt::WindowMaximized | Qt::WindowFullScreen))
+            return false;
         // Its size may come from a larger screen.
         QRect place(dialog->geometry().topLeft(), dialog->size().boundedTo(free.size()));
         if (isShown)

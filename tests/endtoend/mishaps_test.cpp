@@ -460,10 +460,16 @@ private slots:
 
         Change move{ "photos", { "." }, {}, {}, {}, {} };
         move.prepare = [] { return select(red) && (press("ctrl+4"), true); };
-        move.begin = import;
+        bool told = false;
+        move.begin = [&] {
+            told = false;
+            return import();
+        };
         move.isDone = [&] {
-            if (!contentsOf(photos()).isEmpty() || activeTitle().endsWith("Vistoria"))
-                return contentsOf(photos()).isEmpty();
+            const QString title = activeTitle();
+            if (!contentsOf(photos()).isEmpty() || title.endsWith("Vistoria"))
+                return told;
+            told |= title == "Import";
             press("Escape");
             return false;
         };

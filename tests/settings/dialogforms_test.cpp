@@ -106,6 +106,7 @@
 #include <QHeaderView>
 #include <QRegularExpression>
 #include <QScopeGuard>
+#include <QScreen>
 #include <QTabWidget>
 #include <QTranslator>
 #include <QTreeView>
@@ -629,6 +630,54 @@ private slots:
         for (const QString &fault : qAsConst(faults))
             qWarning("%s", qPrintable(fault));
         QCOMPARE(faults.size(), 0);
+    }
+
+    // For weak eyes: what doesn't fit scrolls, and the buttons stay in sight.
+    void aFormTallerThanTheScreenScrolls_data()
+    {
+        const QPair<const char *, Opener> dialogs[] = {
+            { "settings", [] { DlgSettings().execAndApply(DlgSettings::GeneralRequest); } },
+            { "print", [this] { DlgPrint::execForFiles(nullptr, { folder.filePath("old.png") }); } },
+            { "convert",
+                [this] {
+                    ConvertDialog dialog;
+                    execConvertDialog(&dialog, { folder.filePath("old.png") });
+                } },
+            { "save", [this] { SaveFileDialog(nullptr, folder.filePath("old.png"), 0).exec(); } },
+        };
+        QTest::addColumn<Opener>("open");
+        for (const auto &[name, open] : dialogs)
+            QTest::newRow(name) << open;
+    }
+
+    void aFormTallerThanTheScreenScrolls()
+    {
+        QFETCH(Opener, open);
+        const QFont usualFont = QApplication::font();
+        const auto resetFont = qScopeGuard([&] { QApplication::setFont(usualFont); });
+        QFont largeFont = usualFont;
+        largeFont.setPointSize(26);
+        QApplication::setFont(largeFont);
+        QObject user;
+        bool seen = false;
+        testing::whileShown<QDialog>(&user, [&](QDialog *dialog) {
+            if (seen)
+                return;
+            seen = true;
+            const auto closeIt = qScopeGuard([dialog] { dialog->reject(); });
+            QVERIFY(QTest::qWaitForWindowExposed(dialog, testing::patienceMs));
+            const QSize screen = dialog->screen()->availableSize();
+            QTRY_COMPARE(dialog->size().boundedTo(screen), dialog->size());
+            QCOMPARE(outOfReach(dialog), QStringList());
+            const QList<QPushButton *> buttons = dialog->findChildren<QPushButton *>();
+            const auto leaves = [&](const QPushButton *button) {
+                return button->isVisible() && QStringList{ "Cancel", "Close" }.contains(button->text().remove('&'))
+                    && !button->visibleRegion().isEmpty();
+            };
+            QVERIFY(std::any_of(buttons.begin(), buttons.end(), leaves));
+        });
+        open();
+        QVERIFY(seen);
     }
 
     void theFileDialogCanBeReadInTheDark()

@@ -169,7 +169,7 @@ static const QRegularExpression &versionNumber()
 
 // "trip_01.jpg.xmp" holds the edits of a second version of "trip.jpg", or those of a "trip_01.jpg" that has gone. Raw
 // developers, who alone make versions, note the file from which one comes.
-static bool isOfVersion(const QString &sidecar)
+static bool isOfVersion(const QString &sidecar, const QString &picture)
 {
     static const QRegularExpression origin(R"(\bDerivedFrom(?:="|>)([^"<\s][^"<]*))");
     constexpr qint64 headSize = 1 << 16;
@@ -177,7 +177,7 @@ static bool isOfVersion(const QString &sidecar)
     if (!file.open(QIODevice::ReadOnly))
         return false;
     const QString name = origin.match(QString::fromUtf8(file.read(headSize))).captured(1);
-    return !name.isEmpty() && !name.contains(versionNumber());
+    return !name.isEmpty() && (!name.contains(versionNumber()) || !name.compare(picture, Qt::CaseInsensitive));
 }
 
 void CompanionFinder::addNamedPictures(const QString &folder, Listing &listing)
@@ -189,7 +189,7 @@ void CompanionFinder::addNamedPictures(const QString &folder, Listing &listing)
             continue;
         const QString picture = pictureNamedBy(name, exists).toLower();
         const bool isVersion = name.left(picture.size() + 3).remove(versionNumber()).toLower() == picture;
-        if (picture.isEmpty() || (isVersion && !isOfVersion(folder + name)))
+        if (picture.isEmpty() || (isVersion && !isOfVersion(folder + name, picture)))
             continue;
         listing.byPicture.insert(picture, name);
         listing.pictures.insert(name, picture);
@@ -247,34 +247,31 @@ QStringList CompanionFinder::backups(const QString &folder, const QString &fileN
     return names;
 }
 
-QStringList CompanionFinder::owners(const QString &path)
+bool CompanionFinder::isShared(const QString &path, const QSet<QString> &leavingPaths)
 {
     const QString folder = path.left(path.lastIndexOf('/') + 1), name = path.mid(folder.size());
-    QStringList names{ find(folder, listingOf(folder).pictures.value(name)) };
     // The owners of "a.jpg.xmp" are called "a.*" or "a.jpg.*".
     for (int dot = name.indexOf('.'); dot > 0; dot = name.indexOf('.', dot + 1)) {
         for (const QString &owner : listingOf(folder).byBaseName.values(name.left(dot).toLower())) {
-            if (owner != name && isPictureOrFilm(owner) && companions(folder, owner).contains(name))
-                names.append(owner);
+            if (owner != name && isPictureOrFilm(owner) && !leavingPaths.contains(folder + owner)
+                && companions(folder, owner).contains(name))
+                return true;
         }
     }
-    names.removeDuplicates();
-    names.removeAll(QString());
-    return names;
+    const QString picture = find(folder, listingOf(folder).pictures.value(name));
+    return !picture.isEmpty() && !leavingPaths.contains(folder + picture);
 }
 
-bool CompanionFinder::isShared(const QString &path, const QSet<QString> &leavingPaths)
+QStringList CompanionFinder::namesakes(const QString &folder, const QString &fileName)
 {
-    const QString folder = path.left(path.lastIndexOf('/') + 1);
-    const QStringList names = owners(path);
-    return std::any_of(
-        names.begin(), names.end(), [&](const QString &owner) { return !leavingPaths.contains(folder + owner); });
+    QStringList names = listingOf(folder).byBaseName.values(PathParts('/' + fileName).baseName.toLower());
+    names.erase(std::remove_if(names.begin(), names.end(), std::not_fn(isPictureOrFilm)), names.end());
+    return names;
 }
 
 bool CompanionFinder::ownsBaseName(const QString &folder, const QString &fileName)
 {
-    QStringList names = listingOf(folder).byBaseName.values(PathParts('/' + fileName).baseName.toLower());
-    names.erase(std::remove_if(names.begin(), names.end(), std::not_fn(isPictureOrFilm)), names.end());
+    QStringList names = namesakes(folder, fileName);
     QString listed = find(folder, fileName);
     if (listed.isEmpty()) { // not yet
         listed = fileName;

@@ -55,10 +55,10 @@ public:
     QStringList followers(const QString &folder, const QString &fileName);
     // The backups of earlier versions. They follow a file that moves or gets another name, but stay where it is copied.
     QStringList backups(const QString &folder, const QString &fileName);
-    // The pictures and films that a companion belongs to: "a.xmp" to "a.jpg" and "a.dng".
-    QStringList owners(const QString &path);
-    // Whether one of them isn't leaving.
+    // Whether the companion also belongs to a picture or film that isn't leaving: "a.xmp" to "a.jpg" and "a.dng".
     bool isShared(const QString &path, const QSet<QString> &leavingPaths);
+    // The pictures and films of the same base name, also the file itself.
+    QStringList namesakes(const QString &folder, const QString &fileName);
     // Whether the sidecar of this picture or film is called after its base name, "a.xmp": that of a raw file, of the
     // JPEG or HEIF beside it, and of a picture that is alone. Others would take each other's stars.
     bool ownsBaseName(const QString &folder, const QString &fileName);

@@ -4,9 +4,11 @@
 #include "core/knownformats.h"
 #include "core/pathparts.h"
 #include "disk/sidefiles/companionfiles.h"
+#include "disk/sidefiles/sidefile.h"
 #include "platform/folderlisting.h"
 
 #include <QHash>
+#include <QRegularExpression>
 #include <QSet>
 
 #include <algorithm>
@@ -29,7 +31,7 @@ QString Shot::nameOf(const QString &member, const QString &newBaseName) const
 // Films and sounds go with a picture, but a picture doesn't go with another.
 static bool isPicture(const QString &name)
 {
-    return isPictureOrFilm(name) && !FileTypeManager::instance()->is(name, FileTypeManager::Video);
+    return isPictureOrFilm(name) && !isBackup(name) && !FileTypeManager::instance()->is(name, FileTypeManager::Video);
 }
 
 QSet<QString> takenBaseNames(const QString &folder)
@@ -60,8 +62,26 @@ static bool isPictureBesideRaw(const QString &name)
     return extensions.contains(PathParts('/' + name).extension.toLower());
 }
 
+// "a.jpg" for "a.lmbak.jpg" and "a_1.lmbak.jpg". Without its photo, a backup would end up beside another one.
+static QString photoOfBackup(const QString &name, const QSet<QString> &lowerNames)
+{
+    if (!name.endsWith(backupEnding))
+        return QString();
+    static const QRegularExpression number("_\\d+$");
+    const QString stem = name.chopped(backupEnding.size());
+    for (const QString &base : { stem, QString(stem).remove(number) }) {
+        for (const char *extension : { ".jpg", ".jpeg" }) {
+            if (lowerNames.contains((base + extension).toLower()))
+                return base + extension;
+        }
+    }
+    return QString();
+}
+
 static int rankOf(const QString &name)
 {
+    if (isBackup(name))
+        return 4;
     if (isCameraRawFile(name))
         return 0;
     return isPictureBesideRaw(name) ? 1 : isPicture(name) ? 2 : isPictureOrFilm(name) ? 3 : 4;
@@ -109,8 +129,9 @@ QVector<Shot> shotsOf(const QStringList &names)
     QHash<QString, QVector<int>> sameBase; // in lower case
     for (const QStringList &equals : qAsConst(byRank)) {
         for (const QString &name : equals) {
-            const QString picture
-                = pictureNamedBy(name, [&](const QString &other) { return lowerNames.contains(other); });
+            QString picture = photoOfBackup(name, lowerNames);
+            if (picture.isEmpty())
+                picture = pictureNamedBy(name, [&](const QString &other) { return lowerNames.contains(other); });
             const QString base = baseNameOf(picture.isEmpty() ? name : picture);
             QVector<int> &candidates = sameBase[base.toLower()];
             const auto fits = [&](int shot) { return fit(name, base, picture, shots[shot]); };

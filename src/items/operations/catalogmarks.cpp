@@ -61,12 +61,13 @@ void takeMarksOfSidecar(const QString &path, const ZovFileInfo &file, const Meta
     const int imageId = catalog->getImageId(catalogSettings().toStoredPath(folderOfPath(path)), fileNameOfPath(path));
     if (imageId <= 0 || !(file.info.flags & ZOV_INFO_SIDECAR_MERGED))
         return;
-    const int shared = catalog->sharedMarks(imageId), inFile = ItemData::ratingLabelFromXmp(file, true);
-    if (options.xmpRatingImport && catalog->getRating(imageId) == (shared & 0xFF))
+    const auto present = [&] { return packMarks(catalog->getRating(imageId), catalog->getColorLabel(imageId)); };
+    const int ownMarks = present() ^ catalog->sharedMarks(imageId), inFile = ItemData::ratingLabelFromXmp(file, true);
+    if (options.xmpRatingImport && !(ownMarks & 0xFF))
         catalog->setRatingById(imageId, inFile & 0xFF);
-    if (options.xmpLabelImport && catalog->getColorLabel(imageId) == (shared >> 8 & 0xFF))
+    if (options.xmpLabelImport && !(ownMarks & 0xFF00))
         catalog->setColorLabelById(imageId, inFile >> 8 & 0xFF);
-    catalog->noteFileMarks(imageId, catalog->getRating(imageId) | catalog->getColorLabel(imageId) << 8, inFile);
+    catalog->noteFileMarks(imageId, present(), inFile);
     catalog->invalidateImage(imageId); // the loader reads the rest
 }
 

@@ -254,11 +254,12 @@ QString xmpSidecarPath(const QString &path, const MetadataUpdateOptions &options
 
 QStringList picturesOfSameSidecar(const QString &path, const MetadataUpdateOptions &options)
 {
-    const QString sidecar = xmpSidecarToRead(path, options), folder = folderOfPath(path);
+    const QString sidecar = xmpSidecarToRead(path, options), folder = folderOfPath(path), file = fileNameOfPath(path);
     QStringList paths;
     if (sidecar.isEmpty())
         return paths;
-    for (const QString &name : askListing([&](CompanionFinder &finder) { return finder.owners(sidecar); })) {
+    // The sidecar may be newer than the listing.
+    for (const QString &name : askListing([&](CompanionFinder &finder) { return finder.namesakes(folder, file); })) {
         if (folder + name != path && xmpSidecarToRead(folder + name, options) == sidecar)
             paths.append(folder + name);
     }

@@ -397,8 +397,29 @@ void PaintBitmapView::mouseReleaseEvent(QMouseEvent *event)
     updateCursor(event->pos());
 }
 
+// What a click or a drag there would make. The arrow keys move it from there.
+void PaintBitmapView::createItemInMiddle()
+{
+    const QRect seen = visibleItemRect();
+    const QPoint reach(seen.width() / 8, seen.height() / 8);
+    if (!creationCallback->isNotPencil() || !createItemAt(seen.center()))
+        return;
+    if (handle != PaintItem::NoHandle) {
+        current->dragHandle(seen.center() + reach, handle);
+        handle = PaintItem::NoHandle;
+    }
+    finishDrag();
+    update();
+}
+
 void PaintBitmapView::keyPressEvent(QKeyEvent *event)
 {
+    const bool isReturn = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (isReturn && createMode && !current && hasImage() && creationCallback) {
+        createItemInMiddle();
+        event->accept(); // else it would end the drawing
+        return;
+    }
     MyBitmapView::keyPressEvent(event);
     const QPoint step = event->key() == Qt::Key_Left ? QPoint(-1, 0)
         : event->key() == Qt::Key_Right              ? QPoint(1, 0)

@@ -1,5 +1,5 @@
 // The drawing surface of the paint editor: the picture with the items over it. The mouse creates, selects, moves and
-// reshapes them, and everything can be undone. The panel beside it chooses the tool and makes the items. GUI thread;
+// reshapes them, the Return key creates one in the middle, and everything can be undone. The panel beside it chooses the tool and makes the items. GUI thread;
 // the undo steps own the items.
 #pragma once
 
@@ -87,6 +87,7 @@ private:
     bool isOn(const PaintItem *item, const QPoint &position) const;
     void select(PaintItem *item);
     bool createItemAt(const QPoint &point);
+    void createItemInMiddle();
     void selectAt(const QPoint &position);
     void finishDrag();
     void moveCurrentItem(int place);

@@ -49,6 +49,9 @@ Bitmap PaintDialog::edit(const QString &path, const Bitmap &image)
 
 void PaintDialog::accept()
 {
+    // Else a look at the tools would leave a picture that has to be saved.
+    if (!panel->isModified())
+        return QDialog::accept();
     {
         const CursorScope cursor(Qt::WaitCursor);
         result = panel->result();

@@ -13,7 +13,7 @@ class PaintDialog : public QDialog {
 public:
     explicit PaintDialog(QWidget *parent);
 
-    // The picture with the drawing in it, or null when the user has cancelled.
+    // The picture with the drawing in it, or null when the user has cancelled or drawn nothing.
     Bitmap edit(const QString &path, const Bitmap &image);
 
 public slots:

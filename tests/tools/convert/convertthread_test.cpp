@@ -361,6 +361,11 @@ private slots:
         settings.filename = "{Filename} {DstWidth}";
         run(1);
         QCOMPARE(ZOV::probeImageSize(at("out/letter 300.jpg")), QSize(300, 600));
+        // Who has chosen a resolution gets that.
+        settings.loadOptions.PDFDpi = 100;
+        run(1);
+        QCOMPARE(ZOV::probeImageSize(at("out/letter 100.jpg")), QSize(100, 200));
+        settings.loadOptions = LoadOptions();
         // What a step counts in pixels is seen in its preview.
         settings.actions = { { &halve, {} } };
         run(1);

@@ -211,6 +211,32 @@ private slots:
         }
     }
 
+    void theReturnKeyPutsAnItemInTheMiddle()
+    {
+        const Bitmap picture = Bitmap::fromImage(quadrants(300, 200));
+        for (const char *tool : { "tbAddRectangle", "tbAddLine", "tbAddText", "tbAddCallout" }) {
+            Editor editor;
+            const auto use = [&] {
+                editor.choose(tool);
+                editor.dialog.findChild<QPlainTextEdit *>("teText")->setPlainText("Low tide");
+                QTest::keyClick(editor.view, Qt::Key_Return);
+                QVERIFY(editor.dialog.isVisible());
+                QCOMPARE(editor.view->paintItems().size(), 1);
+                QVERIFY(!editor.view->currentItem()->isEmpty());
+            };
+            const QImage result = editor.edit(picture, use, QDialogButtonBox::Ok).toImage();
+            QVERIFY2(!result.isNull() && result != picture.toImage(), tool);
+        }
+    }
+
+    void nothingDrawnIsNoChange()
+    {
+        Editor editor;
+        const Bitmap picture = Bitmap::fromImage(quadrants(300, 200));
+        const auto use = [&] { editor.choose("tbAddText"); };
+        QVERIFY(editor.edit(picture, use, QDialogButtonBox::Ok).isNull());
+    }
+
     void coloursAreThoseOnTheScreenWhateverTheProfile()
     {
         const QByteArray profile = readFile(platform::adobeRgbCompatibleProfile());

@@ -96,6 +96,11 @@ private slots:
                                   << "" << all;
         QTest::newRow("skip") << taken << "move a.dng"
                               << "pbSkip" << all << "a.dng=old";
+        QTest::newRow("skip a photo with backups") << "from/a.jpg from/a.lmbak.jpg from/a_1.lmbak.jpg to/a.jpg"
+                                                   << "move a.jpg"
+                                                   << "pbSkip"
+                                                   << "a.jpg=a.jpg a.lmbak.jpg=a.lmbak.jpg a_1.lmbak.jpg=a_1.lmbak.jpg"
+                                                   << "a.jpg=old";
         QTest::newRow("skip all") << taken << "move a.dng"
                                   << "pbSkipAll" << all << "a.dng=old";
         // What other programs put beside a photo: a download from an online album, the edits of a second version.
@@ -114,6 +119,10 @@ private slots:
                                                     << "";
         QTest::newRow("move a download") << downloads << "move a.jpg"
                                          << "" << second + orphan << first;
+        QTest::newRow("move a second version of a numbered photo")
+            << "from/a_01.jpg from/a_01_01.jpg.xmp to/"
+            << "move a_01.jpg"
+            << "" << "" << "a_01.jpg=a_01.jpg a_01_01.jpg.xmp=a_01_01.jpg.xmp";
         // A copy is made of the photo as it is. What the user may want back stays where he deletes it, too.
         const QString changed = "from/a.jpg from/a.jpg_original from/a.lmbak.jpg from/a_1.lmbak.jpg from/a_2.jpg "
                                 "from/a_2.lmbak.jpg to/";
@@ -256,7 +265,7 @@ private slots:
         QFETCH(QString, command);
         QFETCH(QString, answerText);
         make(files);
-        for (const QByteArray photo : { "a", "b" }) {
+        for (const QByteArray photo : { "a", "b", "a_01" }) {
             const QString version = folder + "from/" + photo + "_01.jpg.xmp";
             if (QFile::exists(version))
                 testing::writeFile(version, "xmpMM:DerivedFrom=\"" + photo + ".jpg\" /" + photo + "_01.jpg.xmp");

@@ -209,13 +209,21 @@ static int outputFormat(const ConvertSettings &settings, const ZovFileInfo &info
     return zovFormatIsWritable(info.formatIndex()) ? info.formatIndex() : zovGetFormatIndexByName("png");
 }
 
+// Letters can't be read on paper in a screen's resolution, so that counts only where the user has chosen it. Steps count
+// the pixels that their preview shows. 0 for what is no page.
+static int pageDpi(const ConvertSettings &settings, const ZOV_FILEINFO &file)
+{
+    const int chosen = settings.loadOptions.PDFDpi, readable = settings.actions.isEmpty() ? paperDpi(file) : 0;
+    return readable && chosen != LoadOptions().PDFDpi ? chosen : readable;
+}
+
 static ZovFileInfo predictOutcome(const ConvertSettings &settings, const ZovFileInfo &info)
 {
     ZovFileInfo outcome = info;
     const QSize size = uprightSize(info);
     outcome.info.width = size.width();
     outcome.info.height = size.height();
-    if (const int dpi = settings.actions.isEmpty() ? paperDpi(info.info) : 0) {
+    if (const int dpi = pageDpi(settings, info.info)) {
         outcome.info.width = qRound(double(size.width()) * dpi / info.info.xDpi);
         outcome.info.height = qRound(double(size.height()) * dpi / info.info.xDpi);
     }
@@ -367,9 +375,8 @@ int ConvertThread::loadPage(const ConvertItem &item, int page, ConvertPage *resu
     if (!settings.keepICC)
         free(std::exchange(record.outputProfile, nullptr));
 
-    // Letters can't be read on paper in a screen's resolution. But steps count the pixels that their preview shows.
-    if (settings.actions.isEmpty())
-        record.pdfDpi = uint16_t(qMax<int>(record.pdfDpi, paperDpi(item.info->info)));
+    if (const int dpi = pageDpi(settings, item.info->info))
+        record.pdfDpi = uint16_t(dpi);
     result->steps = settings.actions;
     std::optional<ProcessEntry> firstStep = requestReducedLoad(settings.actions, *item.info, &params);
     const int status = ZOV::load(path, &result->bitmap, params, &result->info);
