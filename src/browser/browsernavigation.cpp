@@ -26,6 +26,7 @@
 #include "views/picture/myview.h"
 #include "widgets/commands/mainmenu.h"
 #include "widgets/diskanswer.h"
+#include "widgets/notice.h"
 
 #include <QCompleter>
 #include <QScopedValueRollback>
@@ -172,7 +173,7 @@ void BrowserNavigation::openTypedPath()
     } else if (target->exists) {
         emit parts.window->openNewTab(absolute, true);
     } else {
-        QMessageBox::warning(parts.window, BrowserWindow::tr("Error"), BrowserWindow::tr("This folder doesn't exist!"));
+        showMessage(parts.window, BrowserWindow::tr("Error"), BrowserWindow::tr("This folder doesn't exist!"));
     }
 }
 
