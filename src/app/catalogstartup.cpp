@@ -39,7 +39,7 @@ void runWithProgress(const QString &text, const std::function<void()> &job)
 
 bool CatalogStartup::refuse(const QString &text)
 {
-    QMessageBox::critical(nullptr, tr("Catalog"), text);
+    showMessage(nullptr, tr("Catalog"), text, QMessageBox::Critical);
     return false;
 }
 
@@ -55,10 +55,10 @@ bool CatalogStartup::checkVersion()
 
 bool CatalogStartup::upgrade()
 {
-    const int answer = QMessageBox::warning(nullptr, tr("Catalog"),
+    const int answer = askUser(nullptr, tr("Catalog"),
         tr("Vistoria will upgrade the catalog. It may take a while. \n\nDo you want to keep the thumbnails?\n"
            " (If you choose YES, the upgrade process will be slow)"),
-        QMessageBox::Yes | QMessageBox::No);
+        QMessageBox::Yes | QMessageBox::No, QMessageBox::NoButton, QMessageBox::Warning);
 
     bool copied = false;
     runWithProgress(tr("Creating backup, please wait..."), [&] { copied = CDB::backupDatabaseFile(); });

@@ -73,7 +73,7 @@ void Launcher::run(const CommandLine &line, bool atStartUp)
 
 void Launcher::warnNotFound(const QString &path)
 {
-    QMessageBox::warning(window, QCoreApplication::translate("Lumora", "Error"),
+    showMessage(window, QCoreApplication::translate("Lumora", "Error"),
         QCoreApplication::translate("Lumora", "File not found!") + "\n\n" + path);
 }
 

@@ -73,7 +73,7 @@ void PageTabs::updateTab(AbstractWindow *page)
         return;
     setTabIcon(index, iconKind == 0 ? QIcon() : iconKind == 1 ? page->icon() : page->tabIcon());
     setTabText(index, tabText(page->title(), textLimit));
-    setTabToolTip(index, page->currentFilename());
+    setTabToolTip(index, plainToolTip(page->currentFilename()));
 }
 
 void PageTabs::applyOptions(int maxLength, bool inCharacters, bool closeButtons, int iconKind)

@@ -11,6 +11,7 @@
 #include "widgets/diskanswer.h"
 #include "widgets/dlgmessage.h"
 #include "widgets/forms.h"
+#include "widgets/notice.h"
 
 #include <QScopedValueRollback>
 
@@ -26,15 +27,16 @@ bool Session::isWanted(QWidget *window, bool mayAsk)
     if (flag != Ask || !mayAsk)
         return true;
 
-    QMessageBox box(QMessageBox::Question, tr("Session"), tr("Do you want to save session?"),
-        QMessageBox::Yes | QMessageBox::No, window);
-    box.setInformativeText(tr("Saving many tabs may noticeably slow application reopening."));
-    box.setDefaultButton(QMessageBox::No);
-    box.setCheckBox(new QCheckBox(tr("Don't ask again")));
-    moveToEndOfTabOrder({ box.checkBox() });
-    const bool wanted = box.exec() == QMessageBox::Yes;
-    if (box.checkBox()->isChecked())
+    const QPointer<QMessageBox> box = newMessageBox(window, tr("Session"), tr("Do you want to save session?"),
+        QMessageBox::Question, QMessageBox::Yes | QMessageBox::No);
+    box->setInformativeText(tr("Saving many tabs may noticeably slow application reopening."));
+    box->setDefaultButton(QMessageBox::No);
+    box->setCheckBox(new QCheckBox(tr("Don't ask again")));
+    moveToEndOfTabOrder({ box->checkBox() });
+    const bool wanted = box->exec() == QMessageBox::Yes && box;
+    if (box && box->checkBox()->isChecked())
         settings->settings().setValue("Start/sessionFlag", wanted ? Always : Never);
+    delete box;
     return wanted;
 }
 

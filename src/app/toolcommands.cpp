@@ -95,7 +95,7 @@ void ToolCommands::onCapture()
 {
     CaptureSettings settings;
     while (DlgCapture::exec(window, settings) && !startCapture(settings))
-        QMessageBox::warning(window, tr("Capture"),
+        showMessage(window, tr("Capture"),
             tr("The key \"%1\" is taken by another program.")
                 .arg(QKeySequence(settings.hotKey).toString(QKeySequence::NativeText)));
 }
@@ -132,7 +132,7 @@ void ToolCommands::onCaptureFinished(const QImage &image, const CaptureSettings 
     if (viewer && settings.openMethod == CaptureSettings::DrawMode)
         QMetaObject::invokeMethod(viewer, "onDraw", Qt::QueuedConnection);
     if (!failure.isEmpty())
-        QMessageBox::warning(window, tr("Capture"), failure);
+        showMessage(window, tr("Capture"), failure);
 }
 
 // Answers what went wrong, or nothing.
@@ -169,7 +169,7 @@ void ToolCommands::onWebCapture()
         return;
     const Bitmap bitmap = Bitmap::fromImage(page);
     if (bitmap.isNull())
-        QMessageBox::warning(window, tr("Web capture"), tr("The web page could not be captured."));
+        showMessage(window, tr("Web capture"), tr("The web page could not be captured."));
     else
         pages->openBitmap(expandNameTemplate(AppSettings::instance()->webNameTemplate), bitmap);
 }

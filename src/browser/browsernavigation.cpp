@@ -26,6 +26,7 @@
 #include "views/picture/myview.h"
 #include "widgets/commands/mainmenu.h"
 #include "widgets/diskanswer.h"
+#include "widgets/notice.h"
 
 #include <QCompleter>
 #include <QScopedValueRollback>
@@ -54,6 +55,11 @@ BrowserNavigation::BrowserNavigation(const BrowserParts &parts)
     connectFolderTree();
     connectHistory();
     connect(parts.files->model(), &ItemModel::folderChanged, this, &BrowserNavigation::onFolderChanged);
+    // An archive is no folder to visit again, but the bar tells where the user is.
+    connect(parts.files->model(), &ItemModel::modelReset, this, [this] {
+        if (this->parts.files->model()->mode() == ItemModel::ArchiveMode)
+            showInPathBar(this->parts.files->pathname());
+    });
 }
 
 void BrowserNavigation::connectPathBar()
@@ -167,7 +173,7 @@ void BrowserNavigation::openTypedPath()
     } else if (target->exists) {
         emit parts.window->openNewTab(absolute, true);
     } else {
-        QMessageBox::warning(parts.window, BrowserWindow::tr("Error"), BrowserWindow::tr("This folder doesn't exist!"));
+        showMessage(parts.window, BrowserWindow::tr("Error"), BrowserWindow::tr("This folder doesn't exist!"));
     }
 }
 

@@ -22,6 +22,7 @@
 #include "views/picture/myview.h"
 #include "widgets/commands/mainmenu.h"
 #include "widgets/diskanswer.h"
+#include "widgets/notice.h"
 
 #include <QStandardPaths>
 
@@ -96,9 +97,10 @@ void BrowserState::finishStart()
     if (DBCheckProcess *check = startCatalogCheck(this)) {
         connect(check, &DBCheckProcess::checked, this, [this](bool isOk) {
             if (!isOk) {
-                QMessageBox::critical(parts.window, BrowserWindow::tr("Error"),
+                showMessage(parts.window, BrowserWindow::tr("Error"),
                     BrowserWindow::tr("The database is corrupted, please check it before to continue!")
-                        + catalogBackupHint());
+                        + catalogBackupHint(),
+                    QMessageBox::Critical);
             }
         });
         giveSettings(check);

@@ -26,6 +26,7 @@
 #include "views/folders/myfolderview.h"
 #include "views/info/previewinfo.h"
 #include "widgets/diskanswer.h"
+#include "widgets/notice.h"
 
 #include <QClipboard>
 #include <QShortcut>
@@ -215,9 +216,9 @@ void FileCommands::batchRename()
                 nullptr, plan.kept.size())
             + '\n' + firstNames(plan.kept));
     }
-    if (!failed.isEmpty())
-        QMessageBox::warning(parts.window, BrowserWindow::tr("Error"), failed.join('\n'));
     parts.window->onRefresh();
+    if (!failed.isEmpty())
+        showMessage(parts.window, BrowserWindow::tr("Error"), failed.join('\n'));
 }
 
 void FileCommands::refresh()

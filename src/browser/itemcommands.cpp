@@ -19,6 +19,7 @@
 #include "widgets/commands/mainmenu.h"
 #include "widgets/diskanswer.h"
 #include "widgets/dlgmessage.h"
+#include "widgets/notice.h"
 
 #include <QMessageBox>
 
@@ -160,7 +161,7 @@ static bool mayRemoveFilms(QWidget *parent, const QStringList &files)
         = ItemCommands::tr("%n photo(s) hold a short film, which also tells when and where it was taken. "
                            "It will be removed with the metadata.\n\nDo you want to continue?",
             nullptr, *films);
-    return !*films || QMessageBox::question(parent, ItemCommands::tr("Clean metadata"), text) == QMessageBox::Yes;
+    return !*films || askUser(parent, ItemCommands::tr("Clean metadata"), text) == QMessageBox::Yes;
 }
 
 void ItemCommands::cleanMetadata()

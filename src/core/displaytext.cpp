@@ -3,6 +3,7 @@
 #include <QCoreApplication>
 #include <QDateTime>
 #include <QDir>
+#include <QTextDocument>
 
 #include <numeric>
 
@@ -87,4 +88,9 @@ QString withoutAccessKey(QString text)
 QString firstNames(const QStringList &files, int count)
 {
     return files.mid(0, count).join('\n') + (files.size() > count ? "\n..." : "");
+}
+
+QString plainToolTip(const QString &text)
+{
+    return Qt::mightBeRichText(text) ? Qt::convertFromPlainText(text, Qt::WhiteSpaceNormal) : text;
 }

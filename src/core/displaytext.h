@@ -24,5 +24,8 @@ QString elidePath(const QString &path, int length);
 // For a name in a menu, a tab or a button, where a single "&" would mark an access key.
 QString withoutAccessKey(QString text);
 
+// A tool tip would take a file's name like "<b>x" for rich text.
+QString plainToolTip(const QString &text);
+
 // As many as a message box has room for, one to a line.
 QString firstNames(const QStringList &files, int count = 10);

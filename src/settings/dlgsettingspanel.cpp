@@ -2,6 +2,7 @@
 
 #include "platform/lastslash.h"
 #include "widgets/diskanswer.h"
+#include "widgets/notice.h"
 
 #include <QFileDialog>
 
@@ -39,12 +40,12 @@ bool DlgSettingsPanel::chooseFolder(QWidget *parent, QString &pathname)
 
 void showRestartNotice()
 {
-    QMessageBox::information(nullptr, "Vistoria", DlgSettingsPanel::tr("Please restart application."));
+    showMessage(nullptr, "Vistoria", DlgSettingsPanel::tr("Please restart application."), QMessageBox::Information);
 }
 
 void warnAboutUnsavedFile(QWidget *parent, const QString &path)
 {
-    QMessageBox::warning(parent, "Vistoria", DlgSettingsPanel::tr("The file \"%1\" could not be written.").arg(path));
+    showMessage(parent, "Vistoria", DlgSettingsPanel::tr("The file \"%1\" could not be written.").arg(path));
 }
 
 #include "moc_dlgsettingspanel.cpp"

@@ -5,6 +5,7 @@
 #include "settings/dlgsettingspanel.h"
 #include "ui_locationswidget.h"
 #include "widgets/diskanswer.h"
+#include "widgets/notice.h"
 
 constexpr int customItem = 2;
 
@@ -51,8 +52,8 @@ void LocationsWidget::offerCustomFolder(QComboBox *combo, QAbstractButton *butto
         combo->setItemText(customItem, folder.isEmpty() ? tr("Custom") : elidePath(folder, shownLength));
         // The hint alone doesn't widen a window that is open.
         combo->setMinimumWidth(combo->sizeHint().width());
-        combo->setToolTip(folder);
-        button->setToolTip(folder);
+        combo->setToolTip(plainToolTip(folder));
+        button->setToolTip(plainToolTip(folder));
     };
     onEveryChange({ combo }, this, [=] {
         button->setEnabled(combo->currentIndex() == customItem);
@@ -108,7 +109,7 @@ bool LocationsWidget::confirmWritable()
     for (const auto &[before, folder] : changes) {
         if (folder.isEmpty() || folder == before || askDisk([folder] { return canWriteIn(folder); }).value_or(false))
             continue;
-        QMessageBox::warning(this, tr("Paths"),
+        showMessage(this, tr("Paths"),
             tr("The folder \"%1\" cannot be written, so it will not be used.").arg(platform::nativePath(folder)));
         return false;
     }

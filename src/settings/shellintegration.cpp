@@ -2,6 +2,7 @@
 
 #include "core/registration.h"
 #include "platform/associations.h"
+#include "widgets/notice.h"
 
 #include <QProcess>
 
@@ -30,12 +31,13 @@ void chooseFileAssociations(QWidget *parent)
 {
     const QString title = QCoreApplication::translate("DlgSettingsIntegration", "File Associations");
     if (!registerWithSystem(QCoreApplication::applicationFilePath())) {
-        QMessageBox::warning(parent, title,
+        showMessage(parent, title,
             QCoreApplication::translate("DlgSettingsIntegration", "Vistoria could not be registered with the system."));
     } else if (!platform::openDefaultAppsPage()
         && !QProcess::startDetached(QCoreApplication::applicationDirPath() + "/Typebind", {})) {
-        QMessageBox::information(parent, title,
+        showMessage(parent, title,
             QCoreApplication::translate(
-                "DlgSettingsIntegration", "Vistoria can now be chosen under \"Open With\" in your file manager."));
+                "DlgSettingsIntegration", "Vistoria can now be chosen under \"Open With\" in your file manager."),
+            QMessageBox::Information);
     }
 }

@@ -29,6 +29,7 @@
 #include "views/picture/myview.h"
 #include "widgets/diskanswer.h"
 #include "widgets/filedialogs.h"
+#include "widgets/notice.h"
 
 ViewEdits::ViewEdits(AbstractViewWindow *window)
     : QObject(window)
@@ -275,7 +276,7 @@ void ViewEdits::countColors()
     if (!prepareImage())
         return;
     const unsigned count = zovCountColors(window->bitmapView()->bitmap().zovBitmap());
-    QMessageBox::information(window, tr("Colors count"), tr("Number of unique colors: %1").arg(count));
+    showMessage(window, tr("Colors count"), tr("Number of unique colors: %1").arg(count), QMessageBox::Information);
 }
 
 bool ViewEdits::canOpenTool()

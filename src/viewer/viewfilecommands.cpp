@@ -29,6 +29,7 @@
 #include "views/info/previewinfo.h"
 #include "views/picture/mybitmapview.h"
 #include "views/picture/myview.h"
+#include "widgets/notice.h"
 
 #include <QDialogButtonBox>
 
@@ -96,10 +97,9 @@ bool ViewFileCommands::settleEdits()
 {
     if (!window->isModified() || window->subject().place() != Subject::OnDisk)
         return true;
-    const QPointer<QMessageBox> box = new QMessageBox(QMessageBox::Question, tr("Unsaved changes"),
+    const QPointer<QMessageBox> box = newMessageBox(window, tr("Unsaved changes"),
         tr("The changes to \"%1\" are not saved yet.").arg(fileNameOfPath(window->currentFilename())),
-        QMessageBox::Cancel, window);
-    box->setTextFormat(Qt::PlainText);
+        QMessageBox::Question, QMessageBox::Cancel);
     QPushButton *save = box->addButton(tr("&Save"), QMessageBox::AcceptRole);
     const QAbstractButton *stored = box->addButton(tr("&Use the file as it was stored"), QMessageBox::DestructiveRole);
     box->setDefaultButton(save);

@@ -19,6 +19,7 @@
 #include "views/picture/mybitmapview.h"
 #include "views/picture/myview.h"
 #include "widgets/diskanswer.h"
+#include "widgets/notice.h"
 
 #include <QScopedValueRollback>
 
@@ -389,7 +390,10 @@ void ViewFileList::reportFailure(const QString &file)
         text += "<br><br>" + help.toHtmlEscaped();
     else if (const QString reason = window->view()->loadFailure(); !reason.isEmpty())
         text += "<br><br>" + reason.toHtmlEscaped();
-    QMessageBox::warning(window, tr("Error"), text);
+    const QPointer<QMessageBox> box = newMessageBox(window, tr("Error"), text, QMessageBox::Warning, QMessageBox::Ok);
+    box->setTextFormat(Qt::RichText);
+    box->exec();
+    delete box;
 }
 
 #include "moc_viewfilelist.cpp"

@@ -123,9 +123,8 @@ ViewSaver::Answer ViewSaver::askSaveChanges()
         return Save;
     const QScopedValueRollback<bool> guard(busy, true);
     const QString text = tr("Do you want to save changes to\n\"%1\"?").arg(fileNameOfPath(window->currentFilename()));
-    QPointer<QMessageBox> box = new QMessageBox(QMessageBox::Warning, tr("Save changed file"), text,
-        QMessageBox::NoButton, window, Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint);
-    box->setTextFormat(Qt::PlainText);
+    const QPointer<QMessageBox> box = newMessageBox(window, tr("Save changed file"), text);
+    box->setWindowFlags(Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint);
     QAbstractButton *saveAsButton = box->addButton(tr("Save &as..."), QMessageBox::ResetRole);
     box->addButton(QMessageBox::Yes)->setText(tr("&Save"));
     QAbstractButton *discardButton = box->addButton(QMessageBox::No);
@@ -281,11 +280,10 @@ ViewSaver::Answer ViewSaver::confirmPoorerFile(uint losses)
             ? Cancel
             : Save;
     }
-    QPointer<QMessageBox> box = new QMessageBox(QMessageBox::Warning, tr("Save"),
+    const QPointer<QMessageBox> box = newMessageBox(window, tr("Save"),
         tr("The file <%1> holds more than the image that is shown. It would lose %2.")
             .arg(window->currentFilename(), Loss::names(colors | other)),
-        QMessageBox::Cancel, window);
-    box->setTextFormat(Qt::PlainText);
+        QMessageBox::Warning, QMessageBox::Cancel);
     QPushButton *copyButton = box->addButton(tr("Save a &copy..."), QMessageBox::AcceptRole);
     const QAbstractButton *saveButton = box->addButton(tr("&Save"), QMessageBox::DestructiveRole);
     box->setDefaultButton(copyButton);
@@ -354,7 +352,7 @@ ViewSaver::Target ViewSaver::saveBitmap(const Bitmap &bitmap)
             target.path = AppSettings::instance()->copyNameFor(target.path);
             target.as = platform::WriteAs::newFile();
         } else if (MyFileAttribute(target.path).isReadOnly()) {
-            QMessageBox::warning(window, tr("Save"),
+            showMessage(window, tr("Save"),
                 tr("The file <%1> is read-only, please choose another file name.").arg(target.path));
             return saveUnderNewName(bitmap, false, true);
         } else if (!confirmOverwrite(target.path)) {
@@ -487,8 +485,8 @@ bool ViewSaver::write(const Bitmap &bitmap, const Target &target, const QString 
         const QString reason = status == ZOV_TYPE_NOT_WRITABLE
             ? '\n' + tr("The format does not take pictures of this kind or size.")
             : QString();
-        QMessageBox::critical(
-            window, tr("Error"), tr("An error occurred during saving!") + reason + "\n\n" + target.path);
+        showMessage(window, tr("Error"), tr("An error occurred during saving!") + reason + "\n\n" + target.path,
+            QMessageBox::Critical);
         return false;
     }
     replaced->forget();
@@ -497,7 +495,7 @@ bool ViewSaver::write(const Bitmap &bitmap, const Target &target, const QString 
         window->files()->noteVersion();
         if (!repeatInSidecar(target.path, original, window->bitmapView()->metadataEdits())
             || !letSidecarFollow(target.path, bitmap.metadata()))
-            QMessageBox::warning(window, tr("Save"), tr("The XMP sidecar could not be changed") + "\n\n" + target.path);
+            showMessage(window, tr("Save"), tr("The XMP sidecar could not be changed") + "\n\n" + target.path);
     }
     if (target.formatChosen)
         ViewSettings::instance()->defaultFormat = zovGetFormatName(target.format);

@@ -10,6 +10,7 @@ DlgMessage::DlgMessage(const QString &title, const QString &text, const QString 
 {
     setWindowFlag(Qt::WindowContextHelpButtonHint, false);
     setWindowTitle(title);
+    setTextFormat(Qt::PlainText);
     setText(detail.isEmpty() ? text + '\n' : text);
     setInformativeText(detail);
     setCheckBox(new QCheckBox(tr("Don't ask again"), this));

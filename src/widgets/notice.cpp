@@ -1,13 +1,12 @@
 #include "widgets/notice.h"
 
 #include "core/pathparts.h"
-
 #include "widgets/diskanswer.h"
 
 #include <QCoreApplication>
 #include <QPointer>
 
-static QMessageBox *createBox(QWidget *parent, const QString &title, const QString &text, QMessageBox::Icon icon,
+QMessageBox *newMessageBox(QWidget *parent, const QString &title, const QString &text, QMessageBox::Icon icon,
     QMessageBox::StandardButtons buttons)
 {
     auto *box = new QMessageBox(icon, title, text, buttons, parent);
@@ -17,7 +16,7 @@ static QMessageBox *createBox(QWidget *parent, const QString &title, const QStri
 
 QMessageBox *showNotice(QWidget *parent, const QString &title, const QString &text, QMessageBox::Icon icon)
 {
-    QMessageBox *box = createBox(parent, title, text, icon, QMessageBox::Ok);
+    QMessageBox *box = newMessageBox(parent, title, text, icon, QMessageBox::Ok);
     box->setAttribute(Qt::WA_DeleteOnClose);
     box->open();
     return box;
@@ -25,19 +24,25 @@ QMessageBox *showNotice(QWidget *parent, const QString &title, const QString &te
 
 void showMessage(QWidget *parent, const QString &title, const QString &text, QMessageBox::Icon icon)
 {
-    const QPointer<QMessageBox> box = createBox(parent, title, text, icon, QMessageBox::Ok);
+    askUser(parent, title, text, QMessageBox::Ok, QMessageBox::NoButton, icon);
+}
+
+QMessageBox::StandardButton askUser(QWidget *parent, const QString &title, const QString &text,
+    QMessageBox::StandardButtons buttons, QMessageBox::StandardButton onEnter, QMessageBox::Icon icon)
+{
+    const QPointer<QMessageBox> box = newMessageBox(parent, title, text, icon, buttons);
+    box->setDefaultButton(onEnter);
     box->exec();
+    const QMessageBox::StandardButton answer
+        = box && box->clickedButton() ? box->standardButton(box->clickedButton()) : QMessageBox::Cancel;
     delete box;
+    return answer;
 }
 
 bool confirmWarning(QWidget *parent, const QString &title, const QString &text, QMessageBox::StandardButton onEnter)
 {
-    const QPointer<QMessageBox> box
-        = createBox(parent, title, text, QMessageBox::Warning, QMessageBox::Yes | QMessageBox::No);
-    box->setDefaultButton(onEnter);
-    const bool agreed = box->exec() == QMessageBox::Yes && box;
-    delete box;
-    return agreed;
+    return askUser(parent, title, text, QMessageBox::Yes | QMessageBox::No, onEnter, QMessageBox::Warning)
+        == QMessageBox::Yes;
 }
 
 bool mayReplace(QWidget *parent, const QString &title, const QString &path)

@@ -297,6 +297,15 @@ private slots:
             QVERIFY(qAbs(date.secsTo(QFileInfo(folder + "a.png").lastModified())) <= 2);
     }
 
+    void thePathBarTellsWhichArchiveIsShown()
+    {
+        QVERIFY(zipFiles(folder + "pack.zip", { folder + "a.png" }));
+        files()->setPathname(folder + "pack.zip");
+        QCOMPARE(bar()->pathCombo->currentText(), folder + "pack.zip");
+        files()->setPathname(folder);
+        QCOMPARE(bar()->pathCombo->currentText(), folder);
+    }
+
     // Extracting one may take long, and the second click of a double click comes soon.
     void previewOfAnArchivedPictureIsNotWaitedFor()
     {

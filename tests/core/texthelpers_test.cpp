@@ -49,6 +49,8 @@ private slots:
             { aspectRatioText(0, 0), "" },
             { elidePath("/home/public/pictures/2020/holiday", 20), "/home/public/.../2020/holiday/" },
             { elidePath("/home/a-very-long-name", 10), "/home/a-very-long-name" },
+            { plainToolTip("/a & b/<b>x"), "<p>/a &amp; b/&lt;b&gt;x</p>" },
+            { plainToolTip("/a & b/x"), "/a & b/x" },
             { foldAccents("Ærø Ǽ Ѓд Straße a\u0323"), "Aro AE ?д Strasse aC" },
         };
         for (const auto &c : cases)

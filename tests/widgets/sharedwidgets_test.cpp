@@ -17,6 +17,7 @@
 #include "widgets/flowlayout.h"
 #include "widgets/modelmenu.h"
 #include "widgets/mytooltip.h"
+#include "widgets/notice.h"
 #include "widgets/threadprogress.h"
 
 #include <QStandardItemModel>
@@ -103,6 +104,16 @@ private slots:
         tickAndPress(QMessageBox::Yes);
         for (int time = 0; time < 2; ++time)
             QCOMPARE(DlgMessage::confirm(nullptr, "t", "text", DlgMessage::OverwriteFile), int(QMessageBox::Ok));
+    }
+
+    void messagesOutliveTheirWindowAndShowNamesAsTheyAre()
+    {
+        auto *window = new QWidget;
+        testing::whenShown<QMessageBox>(qApp, [window](QMessageBox *box) {
+            QCOMPARE(box->findChild<QLabel *>("qt_msgbox_label")->textFormat(), Qt::PlainText);
+            delete window;
+        });
+        QCOMPARE(askUser(window, "t", "<b>x"), QMessageBox::Cancel);
     }
 
     void workGoesOnWhenTheDisplayIsLost()

@@ -8,8 +8,8 @@
 #include "platform/screen.h"
 #include "widgets/diskanswer.h"
 #include "widgets/formbinder.h"
+#include "widgets/notice.h"
 
-#include <QMessageBox>
 #include <QScreen>
 
 static void listFields(SettingsFields &fields, CaptureSettings &settings)
@@ -98,9 +98,9 @@ void DlgCapture::bind(FormBinder form, CaptureSettings &settings)
 void DlgCapture::accept()
 {
     if (ui->rbHotKey->isChecked() && ui->keHotKey->keySequence().isEmpty())
-        QMessageBox::warning(this, windowTitle(), tr("Press the key that shall capture the screen."));
+        showMessage(this, windowTitle(), tr("Press the key that shall capture the screen."));
     else if (ui->rbSave->isChecked() && !askForFacts(ui->wFolder->folder()).value_or(platform::FileFacts()).isDir)
-        QMessageBox::warning(this, windowTitle(), tr("Choose a folder for the captured pictures."));
+        showMessage(this, windowTitle(), tr("Choose a folder for the captured pictures."));
     else
         QDialog::accept();
 }

@@ -1,5 +1,6 @@
 #include "items/categories/categorymodel.h"
 
+#include "core/displaytext.h"
 #include "items/categories/categorymanager.h"
 #include "platform/trace.h"
 
@@ -130,7 +131,7 @@ QVariant CategoryModel::data(const QModelIndex &index, int role) const
     case Qt::EditRole:
         return node->label;
     case Qt::ToolTipRole:
-        return node->description;
+        return plainToolTip(node->description);
     case Qt::FontRole:
         return node->hidden ? hiddenFont : QVariant();
     case Qt::CheckStateRole:

@@ -1,9 +1,9 @@
 #include "items/categories/dlgkeywordproperties.h"
 
-#include "core/displaytext.h"
 #include "core/settingshelper.h"
 #include "items/categories/simplecategorymodel.h"
 #include "ui_dlgkeywordproperties.h"
+#include "widgets/notice.h"
 
 DlgKeywordProperties::DlgKeywordProperties(QWidget *parent, const KeywordProperties &record)
     : QDialog(parent), ui(new Ui::DlgKeywordProperties), model(new SimpleCategoryModel(true, this)), before(record)
@@ -38,7 +38,7 @@ void DlgKeywordProperties::onParentChanged()
     if (!category || !category->contains(model->nodeFromIndex(ui->cbParent->currentModelIndex())))
         return;
     showFirstParent();
-    QMessageBox::warning(this, tr("Parent category"), tr("This parent is already a child of current category!"));
+    showMessage(this, tr("Parent category"), tr("This parent is already a child of current category!"));
 }
 
 // A key that a command of the window has would work for neither.
@@ -59,10 +59,10 @@ void DlgKeywordProperties::accept()
     const QAction *command = key == QKeySequence(before.shortcut) ? nullptr : commandWithKey(key, parentWidget());
     if (!command)
         return QDialog::accept();
-    QMessageBox::warning(this, tr("Shortcut"),
-        tr("%1 is already assigned to:\n%2")
-            .arg(key.toString(QKeySequence::NativeText), '[' + withoutAccessKey(command->text()) + ']'));
     ui->leShortcut->setFocus();
+    showMessage(this, tr("Shortcut"),
+        tr("%1 is already assigned to:\n%2")
+            .arg(key.toString(QKeySequence::NativeText), '[' + command->iconText() + ']'));
 }
 
 KeywordProperties DlgKeywordProperties::values() const

@@ -45,7 +45,7 @@ static QString askForImportFile(QWidget *parent, const QString &filter)
     const QString name = chooseOpenFile(parent, DlgExportCatalog::tr("Categories file"), {}, filter);
     if (name.isEmpty())
         return {};
-    const auto answer = QMessageBox::question(parent, DlgExportCatalog::tr("Import"),
+    const auto answer = askUser(parent, DlgExportCatalog::tr("Import"),
         DlgExportCatalog::tr("Are you sure that you want to start importing categories file?"),
         QMessageBox::Ok | QMessageBox::Cancel);
     return answer == QMessageBox::Ok ? name : QString();
@@ -89,7 +89,7 @@ static void runExport(QThread *process, const bool &succeeded, const QString &pa
 {
     execProcessWithProgress(process, true, parent, DlgExportCatalog::tr("Exporting categories file, please wait..."));
     if (!succeeded)
-        QMessageBox::warning(parent, DlgExportCatalog::tr("Export"),
+        showMessage(parent, DlgExportCatalog::tr("Export"),
             DlgExportCatalog::tr("The file \"%1\" could not be written.").arg(path));
 }
 
@@ -97,7 +97,7 @@ static void noteImport(bool succeeded, const QString &path, QWidget *parent)
 {
     CategoryManager::instance()->updateModel();
     if (!succeeded)
-        QMessageBox::warning(parent, DlgExportCatalog::tr("Import"),
+        showMessage(parent, DlgExportCatalog::tr("Import"),
             DlgExportCatalog::tr("The file \"%1\" could not be read, or not to its end.").arg(path));
 }
 
@@ -150,7 +150,8 @@ void runCatalogImport(QWidget *parent)
     ItemModelManager::instance()->reloadCatalogEntries();
     ItemModelManager::instance()->resumeAll(nullptr);
     if (outcome && outcome->missingFiles > 0)
-        QMessageBox::information(parent, DlgExportCatalog::tr("Import"),
+        showMessage(parent, DlgExportCatalog::tr("Import"),
             DlgExportCatalog::tr(
-                "%n file(s) of the list were not found and have been left out.", nullptr, outcome->missingFiles));
+                "%n file(s) of the list were not found and have been left out.", nullptr, outcome->missingFiles),
+            QMessageBox::Information);
 }

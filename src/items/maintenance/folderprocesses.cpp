@@ -10,10 +10,10 @@
 #include "platform/entrynames.h"
 #include "platform/trace.h"
 #include "platform/volumes.h"
+#include "widgets/notice.h"
 #include "widgets/readerthread.h"
 
 #include <QEventLoop>
-#include <QMessageBox>
 #include <QPointer>
 #include <QSet>
 
@@ -39,7 +39,7 @@ void CatalogFolderProcess::runUnder(QDialog *progress)
     stopIt(); // Abort closes the dialog early
     delete dialog;
     if (waitForEnd(this) && notStored > 0)
-        QMessageBox::warning(parent, tr("Catalog"),
+        showMessage(parent, tr("Catalog"),
             tr("%n file(s) could not be stored in the catalog. Its disk may be full.", nullptr, notStored));
 }
 

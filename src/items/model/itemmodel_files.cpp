@@ -98,8 +98,8 @@ static QString renameAskingUser(const FileOperation::File &file, QString newName
     }
     if (renamed)
         return newName;
-    QMessageBox::critical(QApplication::activeWindow(), QCoreApplication::translate("Rename", "Error"),
-        QCoreApplication::translate("Rename", "An error has occurred during renaming!"));
+    showMessage(QApplication::activeWindow(), QCoreApplication::translate("Rename", "Error"),
+        QCoreApplication::translate("Rename", "An error has occurred during renaming!"), QMessageBox::Critical);
     return {};
 }
 

@@ -2,6 +2,7 @@
 
 #include "core/displaytext.h"
 #include "widgets/dlgmessage.h"
+#include "widgets/notice.h"
 
 #include <QCoreApplication>
 
@@ -15,7 +16,7 @@ bool Consent::ask(QWidget *parent, const Question &question)
     return question.number
         ? DlgMessage::confirm(parent, question.title, question.text, QString(), question.number, question.type)
             == QMessageBox::Ok
-        : QMessageBox::question(parent, question.title, question.text) == QMessageBox::Yes;
+        : askUser(parent, question.title, question.text) == QMessageBox::Yes;
 }
 
 bool Consent::ask(QWidget *parent)
@@ -39,7 +40,7 @@ void Consent::showWarnings(QWidget *parent)
     const QPointer<QWidget> window = parent;
     const auto warnings = std::exchange(warnedFiles, {});
     for (auto warning = warnings.begin(); warning != warnings.end(); ++warning)
-        QMessageBox::warning(window, translated("Info"), warning.key() + "\n\n" + firstNames(*warning));
+        showMessage(window, translated("Info"), warning.key() + "\n\n" + firstNames(*warning));
 }
 
 QStringList Consent::takeWaitingFiles()

@@ -4,6 +4,7 @@
 #include "items/model/itemmodel.h"
 #include "items/model/selectionsource.h"
 #include "items/operations/itemprocess.h"
+#include "widgets/notice.h"
 
 #include <QMessageBox>
 
@@ -23,8 +24,9 @@ bool applyIptcTemplateToSelection(QWidget *parent, const SelectionSource &source
         return true;
     setIPTCStruct job;
     if (!job.fields.loadTemplate(templatePath)) {
-        QMessageBox::critical(parent, QCoreApplication::translate("DlgIptc", "Error"),
-            QCoreApplication::translate("DlgIptc", "The template \"%1\" cannot be read.").arg(templatePath));
+        showMessage(parent, QCoreApplication::translate("DlgIptc", "Error"),
+            QCoreApplication::translate("DlgIptc", "The template \"%1\" cannot be read.").arg(templatePath),
+            QMessageBox::Critical);
         return false;
     }
     const AppSettings *settings = AppSettings::instance();

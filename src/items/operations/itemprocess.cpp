@@ -414,5 +414,5 @@ void ItemProcess::convertInto(QWidget *parent, const SelectionSource &source, in
             + "\n\n" + firstNames(reduced));
     }
     if (!messages.isEmpty())
-        QMessageBox::warning(parent, QCoreApplication::translate("ItemProcess", "Problem"), messages.join("\n\n"));
+        showMessage(parent, QCoreApplication::translate("ItemProcess", "Problem"), messages.join("\n\n"));
 }

@@ -13,6 +13,7 @@
 #include "settings/catalog/folderruledelegates.h"
 #include "ui_dlgsettingscache.h"
 #include "widgets/diskanswer.h"
+#include "widgets/notice.h"
 
 #include <QFileDialog>
 #include <QToolButton>
@@ -119,10 +120,11 @@ void DlgSettingsCache::changeBasePath(const QString &basePath)
 
 static bool confirmsBasePath(QWidget *parent)
 {
-    const auto answer = QMessageBox::warning(parent, DlgSettingsCache::tr("Catalog - Absolute/Relative paths"),
-        DlgSettingsCache::tr("Changing 'base path' may disconnect files stored in database. \nDo it only if you want to "
-                             "share same folder between several computers. \n\nDo you want to change the 'base path'?"),
-        QMessageBox::Yes | QMessageBox::No, QMessageBox::No);
+    const auto answer = askUser(parent, DlgSettingsCache::tr("Catalog - Absolute/Relative paths"),
+        DlgSettingsCache::tr(
+            "Changing 'base path' may disconnect files stored in database. \nDo it only if you want to "
+            "share same folder between several computers. \n\nDo you want to change the 'base path'?"),
+        QMessageBox::Yes | QMessageBox::No, QMessageBox::No, QMessageBox::Warning);
     return answer == QMessageBox::Yes;
 }
 

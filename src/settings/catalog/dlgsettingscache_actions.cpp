@@ -12,6 +12,7 @@
 #include "widgets/diskanswer.h"
 #include "widgets/filedialogs.h"
 #include "widgets/longwork.h"
+#include "widgets/notice.h"
 #include "widgets/threadprogress.h"
 
 #include <QCheckBox>
@@ -60,10 +61,10 @@ void DlgSettingsCache::onOptimize()
     if (!DlgDBClean::exec(this, process.options))
         return;
     if (process.options.orphanedFolder || process.options.orphanedFile) {
-        const auto answer = QMessageBox::warning(this, tr("Catalog Maintenance"),
+        const auto answer = askUser(this, tr("Catalog Maintenance"),
             tr("Some database entries with assigned Rating, \nColor labels, Keywords may be deleted. \n\n"
                "Do you want to check for affected entries first?"),
-            yesNoCancel, QMessageBox::No);
+            yesNoCancel, QMessageBox::No, QMessageBox::Warning);
         if (answer == QMessageBox::Cancel)
             return;
         process.onlyUnclassified = answer == QMessageBox::Yes;
@@ -103,9 +104,9 @@ void DlgSettingsCache::onRebuild()
 
 void DlgSettingsCache::onCheckFolders()
 {
-    const QPointer<QMessageBox> box = new QMessageBox(QMessageBox::Warning, tr("Catalog - Synchronize Folders"),
-        tr("All orphaned files will be deleted from Catalog.\n\nDo you want to continue?"),
-        QMessageBox::Yes | QMessageBox::No, this);
+    const QPointer<QMessageBox> box = newMessageBox(this, tr("Catalog - Synchronize Folders"),
+        tr("All orphaned files will be deleted from Catalog.\n\nDo you want to continue?"), QMessageBox::Warning,
+        QMessageBox::Yes | QMessageBox::No);
     box->setDefaultButton(QMessageBox::No);
     box->setCheckBox(new QCheckBox(tr("Also those with a rating, label, category or album")));
     const bool wanted = box->exec() == QMessageBox::Yes && box;
@@ -144,11 +145,11 @@ void DlgSettingsCache::onRelocate()
 
 QMessageBox::StandardButton DlgSettingsCache::askAboutRemoval()
 {
-    return QMessageBox::warning(this, tr("Catalog - Remove Entries"),
+    return askUser(this, tr("Catalog - Remove Entries"),
         tr("Catalog entries with Categories, Rating & Color labels will be removed. \n\nIf information is exported "
            "into embedded or sidecar metadata, \nyou'll be able to re-import later.\n\n"
            "Do you want to remove entries assigned to a Category?"),
-        yesNoCancel, QMessageBox::No);
+        yesNoCancel, QMessageBox::No, QMessageBox::Warning);
 }
 
 void DlgSettingsCache::on_pbDelete_clicked()
@@ -191,11 +192,13 @@ void DlgSettingsCache::onImportLumoraDb()
             const bool imported = importClassicCategories(categoriesPath);
             QApplication::restoreOverrideCursor();
             if (!imported) {
-                QMessageBox::critical(this, tr("Error"), tr("Can't import Lumora Classic category database"));
+                showMessage(
+                    this, tr("Error"), tr("Can't import Lumora Classic category database"), QMessageBox::Critical);
                 return;
             }
             CategoryManager::instance()->updateModel();
-            QMessageBox::information(this, {}, tr("Category tree successfully imported into the categories"));
+            showMessage(
+                this, {}, tr("Category tree successfully imported into the categories"), QMessageBox::Information);
         }
         if (QFile::exists(ratingsPath))
             importClassicRatings(ratingsPath);
@@ -206,7 +209,7 @@ void DlgSettingsCache::importClassicRatings(const QString &path)
 {
     QList<ClassicRating> ratings;
     if (!readClassicRatings(path, ratings)) {
-        QMessageBox::critical(this, tr("Error"), tr("Can't import Lumora Classic database"));
+        showMessage(this, tr("Error"), tr("Can't import Lumora Classic database"), QMessageBox::Critical);
         return;
     }
     if (ratings.isEmpty())

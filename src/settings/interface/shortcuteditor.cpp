@@ -7,6 +7,7 @@
 #include "ui_shortcuteditor.h"
 #include "widgets/commands/commandinfo.h"
 #include "widgets/commands/customisationfile.h"
+#include "widgets/notice.h"
 
 enum Column { IconColumn, ActionColumn, NameColumn, KeyColumn };
 constexpr int keyRole = Qt::UserRole; // of KeyColumn; IconColumn has the default key
@@ -178,9 +179,7 @@ bool ShortcutEditor::takeFromOtherCommands(const QKeySequence &key)
     for (QTreeWidgetItem *row : qAsConst(holders)) {
         const QString question = tr("%1 is already assigned to:\n%2\n\nDo you want to reassign?")
                                      .arg(row->text(KeyColumn), '[' + row->text(ActionColumn) + ']');
-        if (!isHiddenCommand(commandOf(row))
-            && QMessageBox::warning(this, tr("Shortcut"), question, QMessageBox::Yes | QMessageBox::No)
-                != QMessageBox::Yes)
+        if (!isHiddenCommand(commandOf(row)) && !confirmWarning(this, tr("Shortcut"), question, QMessageBox::Yes))
             return false;
         setKey(row, {});
     }
@@ -190,7 +189,7 @@ bool ShortcutEditor::takeFromOtherCommands(const QKeySequence &key)
 void ShortcutEditor::onKeyChanged(const QKeySequence &key)
 {
     if (isReserved(key)) {
-        QMessageBox::warning(this, tr("Shortcut"),
+        showMessage(this, tr("Shortcut"),
             tr("This shortcut is already assigned for ") + '[' + key.toString(QKeySequence::NativeText) + ']');
     } else if (selectedRow() && takeFromOtherCommands(key)) {
         setKey(selectedRow(), key);

@@ -8,6 +8,7 @@
 #include "widgets/commands/commandinfo.h"
 #include "widgets/commands/customisationfile.h"
 #include "widgets/filedialogs.h"
+#include "widgets/notice.h"
 
 #include <QInputDialog>
 
@@ -81,7 +82,7 @@ bool ToolBarEditor::isStorable(const QString &text)
 {
     if (!text.contains(';') && !text.contains('\n'))
         return !text.isEmpty();
-    QMessageBox::warning(this, tr("ToolBar"), tr("The names and paths of a button cannot contain \";\"."));
+    showMessage(this, tr("ToolBar"), tr("The names and paths of a button cannot contain \";\"."));
     return false;
 }
 

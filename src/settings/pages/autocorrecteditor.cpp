@@ -3,6 +3,7 @@
 #include "core/autocorrectmanager.h"
 #include "settings/dlgsettingspanel.h"
 #include "ui_autocorrecteditor.h"
+#include "widgets/notice.h"
 
 #include <QHeaderView>
 
@@ -80,8 +81,8 @@ void AutoCorrectEditor::keepEmptyLastRow()
 
 void AutoCorrectEditor::onDeleteCurrent()
 {
-    const auto answer = QMessageBox::question(this, tr("Delete"),
-        tr("Do you want to delete the selected Auto Correct entry?"), QMessageBox::Ok | QMessageBox::Cancel);
+    const auto answer = askUser(this, tr("Delete"), tr("Do you want to delete the selected Auto Correct entry?"),
+        QMessageBox::Ok | QMessageBox::Cancel);
     if (answer != QMessageBox::Ok)
         return;
     autoCorrectEdited = true;

@@ -9,6 +9,7 @@
 #include "platform/shell.h"
 #include "settings/shellintegration.h"
 #include "ui_dlgsettingsintegration.h"
+#include "widgets/notice.h"
 
 DlgSettingsIntegration::DlgSettingsIntegration(QWidget *parent)
     : DlgSettingsPanel(parent)
@@ -43,18 +44,21 @@ static CatalogChoice askForCatalog(QWidget *parent, const QString &thereFolder, 
     const auto lastChange = [](const QString &folder) {
         return QLocale().toString(QFileInfo(folder + "Lumora.db").lastModified(), QLocale::ShortFormat);
     };
-    QMessageBox box(QMessageBox::Question, DlgSettingsIntegration::tr("Paths"),
+    const QPointer<QMessageBox> box = newMessageBox(parent, DlgSettingsIntegration::tr("Paths"),
         DlgSettingsIntegration::tr("There is a catalog in \"%1\" already, last changed %2.\n"
                                    "The open one was last changed %3.\n\n"
                                    "Which one do you want to use? The other one is kept.")
             .arg(platform::nativePath(thereFolder), lastChange(thereFolder), lastChange(openFolder)),
-        QMessageBox::Cancel, parent);
-    const QAbstractButton *open = box.addButton(DlgSettingsIntegration::tr("The open one"), QMessageBox::AcceptRole);
-    const QAbstractButton *there = box.addButton(DlgSettingsIntegration::tr("The one there"), QMessageBox::AcceptRole);
-    box.exec();
-    if (box.clickedButton() == open)
-        return CatalogChoice::BringTheOpenOne;
-    return box.clickedButton() == there ? CatalogChoice::UseTheOneThere : CatalogChoice::ChangeNothing;
+        QMessageBox::Question, QMessageBox::Cancel);
+    const QAbstractButton *open = box->addButton(DlgSettingsIntegration::tr("The open one"), QMessageBox::AcceptRole);
+    const QAbstractButton *there = box->addButton(DlgSettingsIntegration::tr("The one there"), QMessageBox::AcceptRole);
+    box->exec();
+    const QAbstractButton *clicked = box ? box->clickedButton() : nullptr;
+    delete box;
+    return !clicked        ? CatalogChoice::ChangeNothing
+        : clicked == open  ? CatalogChoice::BringTheOpenOne
+        : clicked == there ? CatalogChoice::UseTheOneThere
+                           : CatalogChoice::ChangeNothing;
 }
 
 void DlgSettingsIntegration::changePlaces()
@@ -67,7 +71,7 @@ void DlgSettingsIntegration::changePlaces()
     const auto ask = [this](const QString &there, const QString &open) { return askForCatalog(this, there, open); };
     bool isOpenElsewhere = false;
     if (!changeLocations(places, ask, &isOpenElsewhere)) {
-        QMessageBox::warning(this, tr("Paths"),
+        showMessage(this, tr("Paths"),
             isOpenElsewhere ? tr("The catalog stays where it was, since it is also open in another instance of the "
                                  "program.\n\nClose that one first, then choose the new place again.")
                             : tr("The catalog could not be copied, so it stays where it was."));
@@ -94,7 +98,7 @@ void DlgSettingsIntegration::onPathChanged()
     const StoreLocations places = ui->locations->locations();
     if (QList<int>{ places.mode, places.otherFlag, places.dbFlag }.contains(AppOptions::ProgramFolder)
         && platform::isSystemFolder(QCoreApplication::applicationDirPath()))
-        QMessageBox::warning(
+        showMessage(
             this, tr("Paths"), tr("You may not write into the program's folder, so nothing could be saved there."));
 }
 

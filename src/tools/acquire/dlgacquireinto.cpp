@@ -10,6 +10,7 @@
 #include "items/templates/templateengine.h"
 #include "platform/lastslash.h"
 #include "widgets/diskanswer.h"
+#include "widgets/notice.h"
 
 #include <QFileDialog>
 #include <QPointer>
@@ -59,7 +60,7 @@ int DlgAcquireInto::exec()
 void DlgAcquireInto::onScan()
 {
     if (!askForFacts(ui->wFolder->folder()).value_or(platform::FileFacts()).isDir)
-        QMessageBox::warning(this, windowTitle(), tr("Choose a folder for the scanned pages."));
+        showMessage(this, windowTitle(), tr("Choose a folder for the scanned pages."));
     else
         ui->wScanner->scan([this](const Bitmap &page) { savePage(page); });
 }
@@ -84,19 +85,23 @@ QString DlgAcquireInto::pathOf(int number, const QString &folder) const
         + QString::fromLatin1(zovGetFormatDefaultExtension(currentFormatIndex(ui->cbFormat)));
 }
 
-// The path for that number, if it is free or the user gives the file up; else that of the next free number.
+// The path for that number, if it is free or the user gives the file up; else that of the next free number. Empty when
+// the dialog has gone meanwhile.
 QString DlgAcquireInto::freePath(const QString &folder, int *number, platform::WriteAs *as)
 {
     QString path = pathOf(*number, folder);
     const auto existing = platform::WriteAs::thisFile(path);
     if (isNameTaken(path) && ui->cbAsk->isChecked()) {
-        QMessageBox question(QMessageBox::Question, windowTitle(),
-            tr("\"%1\" exists already.").arg(QDir::toNativeSeparators(path)), QMessageBox::NoButton, this);
-        question.setTextFormat(Qt::PlainText);
-        const QAbstractButton *replace = question.addButton(tr("&Replace it"), QMessageBox::DestructiveRole);
-        question.setDefaultButton(question.addButton(tr("&Take the next free number"), QMessageBox::RejectRole));
-        question.exec();
-        if (question.clickedButton() == replace) {
+        const QPointer<QMessageBox> question = newMessageBox(this, windowTitle(),
+            tr("\"%1\" exists already.").arg(QDir::toNativeSeparators(path)), QMessageBox::Question);
+        const QAbstractButton *replace = question->addButton(tr("&Replace it"), QMessageBox::DestructiveRole);
+        question->setDefaultButton(question->addButton(tr("&Take the next free number"), QMessageBox::RejectRole));
+        question->exec();
+        if (!question)
+            return QString();
+        const bool replaces = question->clickedButton() == replace;
+        delete question;
+        if (replaces) {
             *as = existing;
             return path;
         }
@@ -114,6 +119,8 @@ void DlgAcquireInto::savePage(const Bitmap &page)
         int number = ui->sbNumber->value();
         auto as = platform::WriteAs::newFile();
         const QString path = freePath(folder, &number, &as);
+        if (path.isEmpty())
+            return;
         int status = ZOV_OK;
         runLongWork(tr("Saving the page..."), [&](LongWork &) {
             status = ZOV::saveWithSettings(path, as, page.zovBitmap(), format, LoadOptions::instance()->saveSettings);
@@ -129,6 +136,8 @@ void DlgAcquireInto::savePage(const Bitmap &page)
             return;
         }
         folder = folderForAnotherTry(folder, path);
+        if (!alive)
+            return;
         if (!folder.isEmpty())
             ui->wFolder->setFolder(folder);
     }
@@ -136,16 +145,17 @@ void DlgAcquireInto::savePage(const Bitmap &page)
 
 QString DlgAcquireInto::folderForAnotherTry(const QString &folder, const QString &path)
 {
-    QMessageBox question(QMessageBox::Warning, windowTitle(),
-        tr("The page could not be saved as \"%1\".").arg(QDir::toNativeSeparators(path)), QMessageBox::NoButton, this);
-    question.setTextFormat(Qt::PlainText);
-    question.setDefaultButton(question.addButton(tr("Try &again"), QMessageBox::AcceptRole));
-    const QAbstractButton *other = question.addButton(tr("Another &folder..."), QMessageBox::ActionRole);
-    const QAbstractButton *discard = question.addButton(tr("&Discard the page"), QMessageBox::DestructiveRole);
-    question.exec();
-    if (question.clickedButton() == discard)
+    const QPointer<QMessageBox> question = newMessageBox(
+        this, windowTitle(), tr("The page could not be saved as \"%1\".").arg(QDir::toNativeSeparators(path)));
+    question->setDefaultButton(question->addButton(tr("Try &again"), QMessageBox::AcceptRole));
+    const QAbstractButton *other = question->addButton(tr("Another &folder..."), QMessageBox::ActionRole);
+    const QAbstractButton *discard = question->addButton(tr("&Discard the page"), QMessageBox::DestructiveRole);
+    question->exec();
+    const QAbstractButton *clicked = question ? question->clickedButton() : discard;
+    delete question;
+    if (clicked == discard)
         return QString();
-    if (question.clickedButton() != other)
+    if (clicked != other)
         return folder;
     const QString chosen = QFileDialog::getExistingDirectory(this, windowTitle(), answeringPlace(folder));
     return chosen.isEmpty() ? folder : chosen;

@@ -5,6 +5,7 @@
 #include "image/zovfileinfo.h"
 #include "views/picture/mybitmapview.h"
 #include "widgets/longwork.h"
+#include "widgets/notice.h"
 
 #include <QFormLayout>
 #include <QPushButton>
@@ -54,7 +55,7 @@ QVector<platform::ScannerInfo> ScanPanel::findScanners(QWidget *parent)
     const bool completed
         = runLongWork(tr("Looking for scanners..."), [&](LongWork &) { found = platform::scanners(); });
     if (completed && found.isEmpty() && alive)
-        QMessageBox::information(parent, tr("Scan"), tr("No scanner was found."));
+        showMessage(parent, tr("Scan"), tr("No scanner was found."), QMessageBox::Information);
     return completed ? found : QVector<platform::ScannerInfo>();
 }
 
@@ -87,7 +88,7 @@ bool ScanPanel::work(const QString &text, const std::function<void(platform::Sca
 void ScanPanel::showError()
 {
     if (!scanner->error().isEmpty())
-        QMessageBox::warning(this, tr("Scan"), tr("The scanner reports an error: %1").arg(scanner->error()));
+        showMessage(this, tr("Scan"), tr("The scanner reports an error: %1").arg(scanner->error()));
 }
 
 void ScanPanel::onDevice()
@@ -219,9 +220,9 @@ int ScanPanel::scan(const std::function<void(const Bitmap &)> &take)
         if (page.isNull()) {
             showError();
             if (!image.isNull())
-                QMessageBox::warning(this, tr("Scan"), tr("There is not enough memory for the page."));
+                showMessage(this, tr("Scan"), tr("There is not enough memory for the page."));
             else if (!stopped && scanner->error().isEmpty() && pages == 0)
-                QMessageBox::information(this, tr("Scan"), tr("There is no paper in the feeder."));
+                showMessage(this, tr("Scan"), tr("There is no paper in the feeder."), QMessageBox::Information);
             return pages;
         }
         take(page);

@@ -7,6 +7,7 @@
 #include "tools/metadata/fields/fieldmenu.h"
 #include "tools/metadata/fields/iptceditors.h"
 #include "tools/metadata/templates/dlgiptctemplate.h"
+#include "widgets/notice.h"
 
 #include <QGridLayout>
 
@@ -140,8 +141,9 @@ void DlgConvertIptc::loadTemplate()
         return;
     IptcFields fields;
     if (!fields.loadTemplate(path)) {
-        QMessageBox::critical(this, QCoreApplication::translate("DlgIptc", "Error"),
-            QCoreApplication::translate("DlgIptc", "The template \"%1\" cannot be read.").arg(path));
+        showMessage(this, QCoreApplication::translate("DlgIptc", "Error"),
+            QCoreApplication::translate("DlgIptc", "The template \"%1\" cannot be read.").arg(path),
+            QMessageBox::Critical);
         return;
     }
     for (auto editor = editors.begin(); editor != editors.end(); ++editor) {

@@ -9,7 +9,6 @@
 
 #include <QColorDialog>
 #include <QFileDialog>
-#include <QMessageBox>
 #include <QPointer>
 
 // In the order of the file dialogs.
@@ -137,7 +136,7 @@ void DlgPalette::onLoad()
         return;
     BitmapPalette loaded;
     if (!loadPaletteFile(path, loaded)) {
-        QMessageBox::warning(this, windowTitle(), tr("This file is not a palette that can be read."));
+        showMessage(this, windowTitle(), tr("This file is not a palette that can be read."));
         return;
     }
     // The picture's pixels may use every colour that it had, so none of them goes.
@@ -168,7 +167,7 @@ void DlgPalette::onSave()
     if (!mayReplace(this, windowTitle(), path))
         return;
     if (!savePaletteFile(path, ui->wPalette->bitmapPalette(), format->format))
-        QMessageBox::warning(this, windowTitle(), tr("The palette could not be saved."));
+        showMessage(this, windowTitle(), tr("The palette could not be saved."));
 }
 
 #include "moc_dlgpalette.cpp"

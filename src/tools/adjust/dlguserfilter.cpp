@@ -6,6 +6,7 @@
 #include "ui_dlguserfilter.h"
 #include "views/edit/bitmapprocesses.h"
 #include "widgets/formbinder.h"
+#include "widgets/notice.h"
 
 #include <QMessageBox>
 #include <QPointer>
@@ -155,10 +156,9 @@ void DlgUserFilter::offerToSave()
     if (file.filters == savedFilters)
         return;
     const QPointer<DlgUserFilter> alive = this;
-    const auto answer
-        = QMessageBox::question(parentWidget(), tr("User filter"), tr("Do you want to save changed filter(s)?"));
+    const auto answer = askUser(parentWidget(), tr("User filter"), tr("Do you want to save changed filter(s)?"));
     if (alive && answer == QMessageBox::Yes && !file.save())
-        QMessageBox::warning(parentWidget(), tr("User filter"), tr("The filters could not be saved."));
+        showMessage(parentWidget(), tr("User filter"), tr("The filters could not be saved."));
 }
 
 bool DlgUserFilter::exec(BitmapViewProcess &edited)

@@ -7,6 +7,7 @@
 #include "views/picture/mybitmapview.h"
 #include "widgets/colors/mycolorbutton.h"
 #include "widgets/longwork.h"
+#include "widgets/notice.h"
 
 #include <QMessageBox>
 #include <QPointer>
@@ -105,7 +106,7 @@ bool EditDialog::finish(BitmapProcessBase &process, LatestProcess *preview)
             endPreview();
         edit->commit();
         if (isUnchanged && !unchangedText.isEmpty())
-            QMessageBox::information(parentWidget(), windowTitle(), unchangedText);
+            showMessage(parentWidget(), windowTitle(), unchangedText, QMessageBox::Information);
         return true;
     }
     if (!alive)
@@ -113,8 +114,8 @@ bool EditDialog::finish(BitmapProcessBase &process, LatestProcess *preview)
     endPreview();
     if (stoppedByUser)
         return false;
-    QMessageBox::critical(parentWidget(), QCoreApplication::translate("Misc", "Error"),
-        QCoreApplication::translate("Misc", "An error occurred during processing!"));
+    showMessage(parentWidget(), QCoreApplication::translate("Misc", "Error"),
+        QCoreApplication::translate("Misc", "An error occurred during processing!"), QMessageBox::Critical);
     return false;
 }
 

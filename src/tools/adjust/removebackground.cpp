@@ -6,6 +6,7 @@
 #include "views/edit/bitmapprocesses.h"
 #include "views/edit/bitmapviewprocess.h"
 #include "widgets/cursorscope.h"
+#include "widgets/notice.h"
 
 #include <QMessageBox>
 
@@ -59,8 +60,8 @@ void removeBackground(QWidget *parent, BitmapViewProcess &edit)
     if (module.open(addOnPath()))
         module.resolve(remove, "remBg");
     if (!remove) {
-        QMessageBox::critical(
-            parent, QObject::tr("Background remover"), QObject::tr("Please install it by using Tools › Plugins"));
+        showMessage(parent, QObject::tr("Background remover"),
+            QObject::tr("Please install it by using Tools › Plugins"), QMessageBox::Critical);
         return;
     }
     const bool isPlain = image.type() == ZOV_RGB && image.bitsPerComponent() == 8;

@@ -11,6 +11,7 @@
 #include "views/picture/mybitmapview.h"
 #include "widgets/diskanswer.h"
 #include "widgets/filedialogs.h"
+#include "widgets/notice.h"
 #include "widgets/readerthread.h"
 #include "widgets/themedmenu.h"
 
@@ -347,7 +348,7 @@ void DlgContactSheet::onCreate()
     if (!ui->rbFolder->isChecked() || !ui->wFolder->folder().isEmpty())
         return accept();
     const QPointer<DlgContactSheet> alive = this;
-    QMessageBox::critical(this, tr("Error"), tr("You need to choose an output folder."));
+    showMessage(this, tr("Error"), tr("You need to choose an output folder."), QMessageBox::Critical);
     if (!alive)
         return;
     ui->tabWidget->setCurrentWidget(ui->tabSettings);

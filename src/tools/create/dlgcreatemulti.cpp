@@ -1,6 +1,7 @@
 #include "tools/create/dlgcreatemulti.h"
 #include "ui_dlgcreatemulti.h"
 
+#include "core/displaytext.h"
 #include "core/filenames.h"
 #include "core/formatlists.h"
 #include "core/pathparts.h"
@@ -133,8 +134,9 @@ void DlgCreateMulti::loadFiles(const QStringList &files)
         return;
     const std::unique_ptr<LoadMultiPageProcess, LeaveThread> process(
         new LoadMultiPageProcess(files, ui->cbAllImages->isChecked()));
+    const QPointer<DlgCreateMulti> alive = this;
     QWidget *shown = isVisible() ? this : parentWidget();
-    if (!execReaderWithProgress(process.get(), shown, tr("Loading file(s). Please wait...")))
+    if (!execReaderWithProgress(process.get(), shown, tr("Loading file(s). Please wait...")) || !alive)
         return;
     model->append(process->pages);
     for (int column = 0; column < model->columnCount(); ++column)
@@ -244,24 +246,23 @@ void DlgCreateMulti::onCreate()
         bool isTaken;
         std::optional<uint> losses;
     };
+    const QPointer<DlgCreateMulti> alive = this;
     const auto target = askDisk([path, pages = model->entries(), format = formatIndex(), settings = saveSettings] {
         QDir().mkpath(folderOfPath(path));
         return Target{ platform::WriteAs::thisFile(path), isNameTaken(path),
             lossesOfSource(path, pages, format, settings) };
     });
-    if (!target || (target->isTaken && !mayReplace(path, target->losses)))
+    if (!target || !alive || (target->isTaken && !mayReplace(path, target->losses)))
         return;
     const std::unique_ptr<CreateMultiPageProcess, LeaveThread> process(
         new CreateMultiPageProcess(model->entries(), path, target->as, formatIndex(), saveSettings));
-    if (!execReaderWithProgress(process.get(), this, tr("Creating multipage file, please wait...")))
+    if (!execReaderWithProgress(process.get(), this, tr("Creating multipage file, please wait...")) || !alive)
         return;
     if (!process->isDone()) {
-        if (!process->isCancelled()) {
-            QMessageBox box(QMessageBox::Warning, tr("Problem"), tr("An error occurred in multipage creating process!"),
-                QMessageBox::Ok, this);
-            box.setInformativeText((process->unreadable + process->unwritten).join('\n').toHtmlEscaped());
-            box.exec();
-        }
+        if (!process->isCancelled())
+            showMessage(this, tr("Problem"),
+                tr("An error occurred in multipage creating process!") + "\n\n"
+                    + firstNames(process->unreadable + process->unwritten));
         return;
     }
     accept();

@@ -162,13 +162,15 @@ void DlgSplit::onStart()
     const SplitParams chosen = params();
     if (!mayWriteFiles(chosen))
         return;
-    if (!askDisk([chosen] { return QDir().mkpath(chosen.folder); }))
+    const QPointer<DlgSplit> alive = this;
+    if (!askDisk([chosen] { return QDir().mkpath(chosen.folder); }) || !alive)
         return;
     const std::unique_ptr<SplitProcess, LeaveThread> process(
         new SplitProcess(files, chosen, LoadOptions::instance()->saveSettings));
     if (execReaderWithProgress(process.get(), this, tr("Splitting image(s), please wait...")))
-        process->reportFailures(this);
-    accept();
+        process->reportFailures(alive);
+    if (alive)
+        accept();
 }
 
 #include "moc_dlgsplit.cpp"

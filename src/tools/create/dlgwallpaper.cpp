@@ -11,6 +11,7 @@
 #include "items/templates/templateengine.h"
 #include "platform/wallpaper.h"
 #include "platform/wholefile.h"
+#include "widgets/notice.h"
 
 #include <QEvent>
 #include <QMessageBox>
@@ -137,7 +138,7 @@ void DlgWallpaper::runForImage(const QImage &image)
         return;
     saveDialogState(helper);
     if (accepted && !setDesktopWallpaper(compose(QGuiApplication::primaryScreen()->virtualSize())))
-        QMessageBox::critical(parentWidget(), tr("Error"), tr("An error occurred during saving!"));
+        showMessage(parentWidget(), tr("Error"), tr("An error occurred during saving!"), QMessageBox::Critical);
 }
 
 bool runWallpaperDialog(DlgWallpaper *dialog, const SelectionSource &files)

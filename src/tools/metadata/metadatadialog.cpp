@@ -245,7 +245,7 @@ void MetadataDialog::reportTemplate(const QString &path, bool saving)
 {
     const QString text
         = saving ? tr("The template \"%1\" cannot be written.") : tr("The template \"%1\" cannot be read.");
-    QMessageBox::critical(this, tr("Error"), text.arg(path));
+    showMessage(this, tr("Error"), text.arg(path), QMessageBox::Critical);
 }
 
 QString MetadataDialog::expandPlaceholder(const QString &placeholder) const

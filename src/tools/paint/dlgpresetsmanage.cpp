@@ -4,9 +4,9 @@
 #include "core/icons.h"
 #include "core/settingshelper.h"
 #include "tools/paint/paintpresets.h"
+#include "widgets/notice.h"
 
 #include <QLineEdit>
-#include <QMessageBox>
 #include <QPointer>
 
 enum PresetRole { NameRole = Qt::UserRole, ToolRole, PropertiesRole };
@@ -63,7 +63,7 @@ void DlgPresetsManage::editPresets()
     saveDialogState(helper);
     const QList<PaintPreset> edited = presetsOf(ui->listWidget);
     if (edited != presets && !writePaintPresets(edited))
-        QMessageBox::warning(this, windowTitle(), tr("The presets could not be saved."));
+        showMessage(this, windowTitle(), tr("The presets could not be saved."));
 }
 
 int DlgPresetsManage::selectedRow() const

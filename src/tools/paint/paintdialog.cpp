@@ -6,6 +6,7 @@
 #include "tools/paint/paintwidget.h"
 #include "widgets/cursorscope.h"
 #include "widgets/dlgmessage.h"
+#include "widgets/notice.h"
 
 #include <QAbstractSpinBox>
 #include <QComboBox>
@@ -56,8 +57,8 @@ void PaintDialog::accept()
         result = panel->result();
     }
     if (result.isNull())
-        QMessageBox::critical(this, QCoreApplication::translate("Misc", "Error"),
-            QCoreApplication::translate("Misc", "An error occurred during processing!"));
+        showMessage(this, QCoreApplication::translate("Misc", "Error"),
+            QCoreApplication::translate("Misc", "An error occurred during processing!"), QMessageBox::Critical);
     else
         QDialog::accept();
 }

@@ -6,11 +6,11 @@
 #include "tools/paint/paintimage.h"
 #include "tools/paint/paintpresets.h"
 #include "tools/paint/painttext.h"
+#include "widgets/notice.h"
 
 #include <QDialogButtonBox>
 #include <QFormLayout>
 #include <QMenu>
-#include <QMessageBox>
 
 // The pencil has no presets.
 static const struct {
@@ -101,7 +101,7 @@ void PaintWidget::storePreset(const PaintPreset &preset)
     if (writePaintPresets(presets))
         ui->tbPresets->setEnabled(true);
     else
-        QMessageBox::warning(this, windowTitle(), tr("The preset could not be saved."));
+        showMessage(this, windowTitle(), tr("The preset could not be saved."));
 }
 
 void PaintWidget::onPresetMenu()

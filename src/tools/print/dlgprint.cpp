@@ -60,7 +60,7 @@ void DlgPrint::run(QWidget *parent, const QVector<PrintSource> &files, int shown
     dialog->ui->gbPages->setVisible(pages.size() > files.size());
     if (!dialog->printer) {
         delete dialog;
-        QMessageBox::warning(parent, tr("Print"), tr("Printing is not available: a part of the program is missing."));
+        showMessage(parent, tr("Print"), tr("Printing is not available: a part of the program is missing."));
         return;
     }
     SettingsHelper helper("Print");
@@ -247,7 +247,7 @@ void DlgPrint::readPrinter()
         qMax(own.right(), least.right()), qMax(own.bottom(), least.bottom()));
     const QString file = printer->pdfFile(), name = printer->name();
     ui->lPrinter->setText(!file.isEmpty() ? fileNameOfPath(file) : name.isEmpty() ? tr("None chosen") : name);
-    ui->lPrinter->setToolTip(QDir::toNativeSeparators(file));
+    ui->lPrinter->setToolTip(plainToolTip(QDir::toNativeSeparators(file)));
     ui->lPaper->setText(layout.pageSize().name());
 }
 

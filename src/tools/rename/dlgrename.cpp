@@ -15,6 +15,7 @@
 #include "widgets/fields/combohistory.h"
 #include "widgets/formbinder.h"
 #include "widgets/longwork.h"
+#include "widgets/notice.h"
 
 #include <QMessageBox>
 #include <QMimeData>
@@ -297,7 +298,7 @@ void DlgRename::accept()
     const QStringList unnamed = builder.result().unnamed;
     if (!unnamed.isEmpty() && !keepUnnamed) {
         const QPointer<DlgRename> alive = this;
-        const int answer = QMessageBox::question(this, tr("Batch rename"),
+        const int answer = askUser(this, tr("Batch rename"),
             tr("The template gives no name to %1 of the files, \"%2\" among them: they lack what it asks for.\n\n"
                "Do you want them to keep their names?")
                 .arg(unnamed.size())
@@ -371,8 +372,8 @@ void DlgRename::onDuplicateOptions()
 
 void DlgRename::onClearTemplate()
 {
-    if (QMessageBox::warning(this, QString(), tr("Do you want to delete all your name templates?"),
-            QMessageBox::Yes | QMessageBox::Cancel)
+    if (askUser(this, QString(), tr("Do you want to delete all your name templates?"),
+            QMessageBox::Yes | QMessageBox::Cancel, QMessageBox::NoButton, QMessageBox::Warning)
         != QMessageBox::Yes)
         return;
     ui->cbTemplate->findChild<QComboBox *>()->clear();
@@ -410,10 +411,10 @@ void DlgRename::askAboutCompanions()
     for (QTreeWidgetItem *row : companions)
         row->setForeground(OldName, Qt::red);
     ui->twList->scrollToItem(companions.last());
-    if (QMessageBox::warning(this, tr("Companion renaming"),
+    if (askUser(this, tr("Companion renaming"),
             tr("Companion files are detected in filelist, they are automatically renamed to follow master filename. \n\n"
                "Do you want to remove them?"),
-            QMessageBox::Yes | QMessageBox::No, QMessageBox::Yes)
+            QMessageBox::Yes | QMessageBox::No, QMessageBox::Yes, QMessageBox::Warning)
         != QMessageBox::Yes)
         return;
     for (const QTreeWidgetItem *row : companions)

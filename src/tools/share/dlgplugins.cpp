@@ -1,6 +1,7 @@
 #include "tools/share/dlgplugins.h"
 
 #include "core/appsettings.h"
+#include "core/displaytext.h"
 #include "core/product.h"
 #include "core/settingshelper.h"
 #include "tools/share/addoninstall.h"
@@ -29,8 +30,10 @@ void DlgPlugins::execDialog()
     SettingsHelper helper("Plugins");
     restoreDialogState(helper, this);
     downloadCatalogue();
+    const QPointer<DlgPlugins> alive = this;
     exec();
-    saveDialogState(helper);
+    if (alive)
+        saveDialogState(helper);
 }
 
 void DlgPlugins::offerAbort(bool installing)
@@ -78,7 +81,7 @@ void DlgPlugins::fillTree(QTreeWidget *tree, const QVector<AddOnEntry> &entries)
             = new QTreeWidgetItem(tree, { QString(), entry.description.isEmpty() ? entry.name : entry.description });
         auto *row = new CustomTreeWidgetItem(entry, readInstalledNames(folderOf(entry)).contains(entry.name));
         item->setSizeHint(0, row->sizeHint());
-        item->setToolTip(1, entry.name + ' ' + entry.version);
+        item->setToolTip(1, plainToolTip(entry.name + ' ' + entry.version));
         tree->setItemWidget(item, 0, row);
         connect(row, &CustomTreeWidgetItem::downloadRequested, this, &DlgPlugins::onDownloadRequested);
     }
@@ -112,7 +115,10 @@ void DlgPlugins::onFinished(CustomTreeWidgetItem *row, bool downloaded, const QS
         row->setInstalled();
     } else {
         row->offerAgain();
+        const QPointer<DlgPlugins> alive = this;
         showMessage(this, downloaded ? "Install Error" : "Download Error", "Error: " + reason, QMessageBox::Critical);
+        if (!alive)
+            return;
     }
     checkDownloads();
 }

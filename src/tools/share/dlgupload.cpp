@@ -64,7 +64,10 @@ void DlgUpload::execFor(const QString &file)
     path = file;
     loadChoices();
     onServiceChanged();
+    const QPointer<DlgUpload> alive = this;
     exec();
+    if (!alive)
+        return;
     cancelUpload();
     saveChoices();
 }
@@ -182,9 +185,9 @@ QString DlgUpload::fileToSend()
     if (!alive || !result)
         return QString();
     if (result != CopyResult::Written) {
-        QMessageBox::information(this, tr("Upload"),
-            result == CopyResult::NotLoaded ? tr("Unable to load image file...")
-                                            : tr("Unable to upload image file..."));
+        showMessage(this, tr("Upload"),
+            result == CopyResult::NotLoaded ? tr("Unable to load image file...") : tr("Unable to upload image file..."),
+            QMessageBox::Information);
         return QString();
     }
     converted = copy;
@@ -218,7 +221,7 @@ void DlgUpload::onFinished(const QString &thumbnailLink, const QString &imageLin
     if (thumbnailLink.isEmpty() && imageLink.isEmpty()) {
         // The button keeps its "Cancel", which clears the failed upload away.
         showProgress(0);
-        QMessageBox::information(this, tr("Upload"), tr("Unable to upload image file..."));
+        showMessage(this, tr("Upload"), tr("Unable to upload image file..."), QMessageBox::Information);
         return;
     }
     uploader.release()->deleteLater(); // it is calling us
@@ -275,7 +278,7 @@ void DlgUpload::onUploaded()
 {
     setUploading(false);
     onServiceChanged();
-    QMessageBox::information(this, tr("Upload"), "Image file is correctly uploaded.");
+    showMessage(this, tr("Upload"), "Image file is correctly uploaded.", QMessageBox::Information);
 }
 
 #include "moc_dlgupload.cpp"

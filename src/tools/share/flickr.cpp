@@ -2,6 +2,7 @@
 
 #include "core/multipartbody.h"
 #include "tools/share/webuploader.h"
+#include "widgets/notice.h"
 
 #include <QCryptographicHash>
 #include <QDesktopServices>
@@ -180,8 +181,8 @@ void Flickr::authorize(const QString &frob)
 {
     QDesktopServices::openUrl(authUrl(frob, "write"));
     const QPointer<Flickr> alive = this;
-    QMessageBox::information(qobject_cast<QWidget *>(parent()), tr("Authorization"),
-        tr("Press OK button when the autorization is done through web browser"));
+    showMessage(qobject_cast<QWidget *>(parent()), tr("Authorization"),
+        tr("Press OK button when the autorization is done through web browser"), QMessageBox::Information);
     if (alive)
         call("flickr.auth.getToken", { { "frob", frob } }, { { "token", "" }, { "user", "username,fullname" } });
 }

@@ -10,8 +10,8 @@
 #include "tools/slideshow/slideshowlaunch.h"
 #include "widgets/filedialogs.h"
 #include "widgets/formbinder.h"
+#include "widgets/notice.h"
 
-#include <QMessageBox>
 #include <QPointer>
 
 static const char settingsGroup[] = "Slideshow";
@@ -172,7 +172,7 @@ void DlgSlideshow::onSave()
         return;
     exchangeFolder = QFileInfo(path).path();
     if (!writeSlideshowFile(path, currentOptions(), ui->cbRelativePath->isChecked()))
-        QMessageBox::warning(this, windowTitle(), tr("The slideshow could not be saved:") + '\n' + path);
+        showMessage(this, windowTitle(), tr("The slideshow could not be saved:") + '\n' + path);
 }
 
 void DlgSlideshow::onTransition()

@@ -3,10 +3,10 @@
 #include "disk/folderwalk.h"
 #include "tools/slideshow/slideshow.h"
 #include "widgets/diskanswer.h"
+#include "widgets/notice.h"
 
 #include <QCoreApplication>
 #include <QFileInfo>
-#include <QMessageBox>
 #include <QSet>
 
 static bool isShown(const QString &name)
@@ -63,7 +63,7 @@ bool openSlideshowFile(QWidget *parent, const QString &path, SlideshowOptions &o
         options = read->second;
         return true;
     }
-    QMessageBox::warning(parent, QCoreApplication::translate("Slideshow", "Slideshow"),
+    showMessage(parent, QCoreApplication::translate("Slideshow", "Slideshow"),
         QCoreApplication::translate("Slideshow", "The file is no slideshow, or it can't be read:") + '\n' + path);
     return false;
 }

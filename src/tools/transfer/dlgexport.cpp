@@ -24,6 +24,7 @@
 #include "widgets/filedialogs.h"
 #include "widgets/forms.h"
 #include "widgets/longwork.h"
+#include "widgets/notice.h"
 
 #include <QMessageBox>
 #include <QPointer>
@@ -115,7 +116,7 @@ bool DlgExport::init(const QString &file, const Bitmap &picture, uint knownLosse
     fileName = file;
     lossesOfFile = knownLosses;
     if (!showSource(picture)) {
-        QMessageBox::warning(parentWidget(), tr("Problem"), tr("This is not an image file"));
+        showMessage(parentWidget(), tr("Problem"), tr("This is not an image file"));
         return false;
     }
     addTabs();
@@ -408,14 +409,15 @@ bool DlgExport::mayReplace(const QString &path, uint losses)
 {
     if (!losses)
         return true;
-    QMessageBox box(QMessageBox::Warning, windowTitle(),
+    const QPointer<QMessageBox> box = newMessageBox(this, windowTitle(),
         tr("The file <%1> would lose %2. Do you want to replace it all the same?").arg(path, Loss::names(losses)),
-        QMessageBox::Cancel, this);
-    box.setTextFormat(Qt::PlainText);
-    const QAbstractButton *replace = box.addButton(tr("&Replace"), QMessageBox::DestructiveRole);
-    box.setDefaultButton(QMessageBox::Cancel);
-    box.exec();
-    return box.clickedButton() == replace;
+        QMessageBox::Warning, QMessageBox::Cancel);
+    const QAbstractButton *replace = box->addButton(tr("&Replace"), QMessageBox::DestructiveRole);
+    box->setDefaultButton(QMessageBox::Cancel);
+    box->exec();
+    const bool agreed = box && box->clickedButton() == replace;
+    delete box;
+    return agreed;
 }
 
 void DlgExport::onSave()
@@ -443,7 +445,7 @@ void DlgExport::onSave()
     if (!alive)
         return;
     if (!written) {
-        QMessageBox::critical(this, tr("Error"), tr("An error occurred during saving!"));
+        showMessage(this, tr("Error"), tr("An error occurred during saving!"), QMessageBox::Critical);
         return;
     }
     target->replaced.forget();

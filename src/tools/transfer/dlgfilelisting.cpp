@@ -10,11 +10,11 @@
 #include "widgets/filedialogs.h"
 #include "widgets/forms.h"
 #include "widgets/longwork.h"
+#include "widgets/notice.h"
 
 #include <QClipboard>
 #include <QDesktopServices>
 #include <QFileDialog>
-#include <QMessageBox>
 #include <QPointer>
 #include <QUrl>
 
@@ -122,8 +122,7 @@ bool DlgFileListing::execFor(const SelectionSource &files)
     const auto written
         = run([=](ListingWriter &writer, const QStringList &items) { return writer.write(path, items, columns); });
     if (written == false)
-        QMessageBox::warning(
-            parentWidget(), tr("Export file listing"), tr("The file could not be written:") + '\n' + path);
+        showMessage(parentWidget(), tr("Export file listing"), tr("The file could not be written:") + '\n' + path);
     return accepted;
 }
 
@@ -166,7 +165,7 @@ void DlgFileListing::onPreview()
     if (written == true)
         QDesktopServices::openUrl(QUrl::fromLocalFile(path));
     else if (written)
-        QMessageBox::warning(this, windowTitle(), tr("The file could not be written:") + '\n' + path);
+        showMessage(this, windowTitle(), tr("The file could not be written:") + '\n' + path);
 }
 
 void DlgFileListing::onClipboard()

@@ -12,6 +12,7 @@
 #include "widgets/diskanswer.h"
 #include "widgets/fields/datefields.h"
 #include "widgets/formbinder.h"
+#include "widgets/notice.h"
 
 #include <QActionGroup>
 #include <QMessageBox>
@@ -237,7 +238,7 @@ bool DlgImport::checkFolders()
     if (problem.isEmpty())
         return true;
     const QPointer<DlgImport> alive = this;
-    QMessageBox::critical(this, tr("Output folder"), problem);
+    showMessage(this, tr("Output folder"), problem, QMessageBox::Critical);
     if (alive)
         ui->wDstFolder->setFocus();
     return false;
@@ -257,8 +258,7 @@ bool DlgImport::checkName()
     const QPointer<DlgImport> alive = this;
     const QString text = tr("The photos would be called \"%1\", without a date. In names, a date is written like this: "
                             "{Modified Date [Y-m-d]}\n\nDo you want to import them all the same?");
-    const bool agreed
-        = QMessageBox::question(this, tr("Import"), text.arg(name), QMessageBox::Yes | QMessageBox::No, QMessageBox::No)
+    const bool agreed = askUser(this, tr("Import"), text.arg(name), QMessageBox::Yes | QMessageBox::No, QMessageBox::No)
         == QMessageBox::Yes;
     if (alive && !agreed)
         ui->cbFilename->setFocus();
@@ -271,7 +271,7 @@ void DlgImport::onApply()
         return;
     const QString iptc = templatePath();
     if (!iptc.isEmpty() && !IptcFields().loadTemplate(iptc)) {
-        QMessageBox::critical(this, tr("Import"), tr("The template \"%1\" cannot be read.").arg(iptc));
+        showMessage(this, tr("Import"), tr("The template \"%1\" cannot be read.").arg(iptc), QMessageBox::Critical);
         return;
     }
     const QPointer<DlgImport> alive = this;
@@ -280,7 +280,7 @@ void DlgImport::onApply()
     if (!alive || planning->wasStopped())
         return;
     if (planning->transferList.isEmpty()) {
-        QMessageBox::warning(this, tr("Import"), tr("No files to import!"));
+        showMessage(this, tr("Import"), tr("No files to import!"));
         return;
     }
     DlgImportThread2 transfer(options, ui->cbMove->isChecked(), iptc, this);
@@ -291,7 +291,7 @@ void DlgImport::onApply()
 
 void DlgImport::onFinished()
 {
-    QMessageBox::information(this, tr("Import"), tr("Files import finished!"));
+    showMessage(this, tr("Import"), tr("Files import finished!"), QMessageBox::Information);
 }
 
 #include "moc_dlgimport.cpp"

@@ -30,8 +30,8 @@ void CategorySetPanel::addButton(int index, const TagRow &category)
     auto *button = new QToolButton(this);
     buttons.insert(id, button);
     setCategoryText(id, category.label);
-    button->setToolTip(
-        category.description.isEmpty() ? CategoryManager::instance()->pathOfCategory(id) : category.description);
+    button->setToolTip(plainToolTip(
+        category.description.isEmpty() ? CategoryManager::instance()->pathOfCategory(id) : category.description));
     button->setContextMenuPolicy(Qt::CustomContextMenu);
     flowLayout->insertWidget(index < 0 ? flowLayout->count() : index, button);
 

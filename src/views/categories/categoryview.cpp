@@ -326,7 +326,7 @@ void CategoryView::importCollection()
     const QString title = tr("Import collection");
     const QString file = chooseOpenFile(this, title, {}, "*.filelist");
     if (!file.isEmpty() && readAlbumCollection(file).isEmpty())
-        QMessageBox::warning(this, title, tr("No files are listed in \"%1\".").arg(file));
+        showMessage(this, title, tr("No files are listed in \"%1\".").arg(file));
     else
         entries->importCollection(file);
 }
@@ -338,7 +338,7 @@ void CategoryView::exportCollection(const QModelIndex &album)
     const QString name = withoutForbiddenCharacters(album.data().toString()) + ".filelist";
     const QString file = chooseSaveFile(this, title, name, "filelist");
     if (!file.isEmpty() && !entries->exportCollection(albumId, file))
-        QMessageBox::warning(this, title, tr("Cannot write the file \"%1\".").arg(file));
+        showMessage(this, title, tr("Cannot write the file \"%1\".").arg(file));
 }
 
 #include "moc_categoryview.cpp"

@@ -6,6 +6,7 @@
 #include "items/categories/categorycompletermodel.h"
 #include "items/categories/categorymanager.h"
 #include "ui_dlgcategorysetssettings.h"
+#include "widgets/notice.h"
 
 #include <QInputDialog>
 #include <QListWidget>
@@ -158,7 +159,7 @@ void DlgCategorySetsSettings::onRename()
 
 void DlgCategorySetsSettings::onDelete()
 {
-    const auto answer = QMessageBox::question(this, tr("Delete Set"), tr("Do you want to delete current category set?"),
+    const auto answer = askUser(this, tr("Delete Set"), tr("Do you want to delete current category set?"),
         QMessageBox::Ok | QMessageBox::Cancel);
     if (answer != QMessageBox::Ok)
         return;

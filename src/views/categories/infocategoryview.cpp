@@ -11,6 +11,7 @@
 #include "items/model/itemmodel.h"
 #include "views/categories/editabletags.h"
 #include "views/categories/infocategorytreeview.h"
+#include "widgets/notice.h"
 
 #include <QScrollArea>
 
@@ -343,7 +344,7 @@ void InfoCategoryView::onHideAssigned(bool value)
 void InfoCategoryView::onClearOrphaned()
 {
     checkAndSave(); // a category that was just ticked is in use
-    if (QMessageBox::question(this, tr("Delete unused categories"), tr("Do you want to delete unused categories?"))
+    if (askUser(this, tr("Delete unused categories"), tr("Do you want to delete unused categories?"))
         == QMessageBox::Yes)
         CategoryManager::instance()->deleteUnusedCategories();
 }

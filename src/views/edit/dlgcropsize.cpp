@@ -4,6 +4,7 @@
 #include "core/icons.h"
 #include "core/settingshelper.h"
 #include "views/edit/dlgsizeedit.h"
+#include "widgets/notice.h"
 
 DlgCropSize::DlgCropSize(QWidget *parent)
     : QDialog(parent)
@@ -43,7 +44,7 @@ void DlgCropSize::accept()
     if (saveCropSizes(cropSizePath(), presets))
         QDialog::accept();
     else
-        QMessageBox::warning(this, windowTitle(), tr("The file %1 could not be written.").arg(cropSizePath()));
+        showMessage(this, windowTitle(), tr("The file %1 could not be written.").arg(cropSizePath()));
 }
 
 int DlgCropSize::selectedRow() const

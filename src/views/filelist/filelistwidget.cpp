@@ -130,13 +130,14 @@ void FileListWidget::onAddFiles()
 
 void FileListWidget::onAddFolder()
 {
+    const QPointer<FileListWidget> alive = this;
     const QString folder = chooseDirectory(this, lastFolder);
-    if (folder.isEmpty())
+    if (!alive || folder.isEmpty())
         return;
     const auto collect
         = [folder](LongWork &work) { return imageFilesInFolder(folder, true, [&] { return work.stop.load(); }); };
     const QStringList files = askDiskForMany(tr("Reading %1").arg(folder), collect).value_or(QStringList());
-    if (!files.isEmpty())
+    if (alive && !files.isEmpty())
         ui->wFilelist->insertFiles(files);
 }
 

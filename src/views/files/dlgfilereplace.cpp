@@ -141,9 +141,8 @@ DlgFileReplace::Answer DlgFileReplace::askAboutFolder(const QString &destination
         ? tr("There is already a folder \"%1\". Do you want to merge the two?\n\nNothing in it is replaced unseen: you "
              "are asked about each file that both have.")
         : tr("\"%1\" is a folder in one place and a file in the other. Neither can replace the other.");
-    const QPointer<QMessageBox> box = new QMessageBox(
-        QMessageBox::Question, tr("Folder conflict"), text.arg(destination), QMessageBox::Abort, parentWidget());
-    box->setTextFormat(Qt::PlainText);
+    const QPointer<QMessageBox> box = newMessageBox(
+        parentWidget(), tr("Folder conflict"), text.arg(destination), QMessageBox::Question, QMessageBox::Abort);
     box->setDefaultButton(QMessageBox::Abort);
     const QAbstractButton *skip = box->addButton(tr("Skip"), QMessageBox::ActionRole);
     const QAbstractButton *merge = canMerge ? box->addButton(tr("Merge"), QMessageBox::ActionRole) : nullptr;

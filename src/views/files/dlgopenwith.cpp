@@ -1,5 +1,6 @@
 #include "views/files/dlgopenwith.h"
 
+#include "core/displaytext.h"
 #include "core/pathparts.h"
 #include "core/settingshelper.h"
 #include "ui_dlgopenwith.h"
@@ -53,7 +54,7 @@ void DlgOpenWith::addRow(const QString &name, const QString &path, const QString
 {
     auto *row = new QTreeWidgetItem(ui->treeWidget, { name, path, arguments });
     row->setIcon(NameColumn, QFileIconProvider().icon(QFileInfo(path)));
-    row->setToolTip(PathColumn, path);
+    row->setToolTip(PathColumn, plainToolTip(path));
     row->setData(PathColumn, Qt::UserRole, path);
     row->setFlags(Qt::ItemIsSelectable | Qt::ItemIsEditable | Qt::ItemIsDragEnabled | Qt::ItemIsEnabled);
 }

@@ -3,6 +3,7 @@
 #include "core/mythumbsettings.h"
 #include "views/folders/bookmarksmodel.h"
 #include "widgets/diskanswer.h"
+#include "widgets/notice.h"
 
 #include <QInputDialog>
 
@@ -89,8 +90,7 @@ bool BookmarksManager::confirmDeletion(QWidget *parent, const QString &label)
 {
     const QString text
         = tr("This favorite points to a folder which doesn't exist. \n\nDo you want to delete the favorite \"%1\"?");
-    return QMessageBox::warning(parent, tr("Favorite doesn't exist"), text.arg(label), QMessageBox::Yes | QMessageBox::No)
-        == QMessageBox::Yes;
+    return confirmWarning(parent, tr("Favorite doesn't exist"), text.arg(label), QMessageBox::Yes);
 }
 
 void promptAddFavorite(QWidget *parent, const QString &path)

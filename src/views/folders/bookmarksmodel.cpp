@@ -1,6 +1,7 @@
 #include "views/folders/bookmarksmodel.h"
 
 #include "core/appsettings.h"
+#include "core/displaytext.h"
 #include "core/icons.h"
 #include "platform/lastslash.h"
 #include "platform/paths.h"
@@ -230,7 +231,7 @@ QVariant BookmarksModel::data(const QModelIndex &index, int role) const
     case Qt::DecorationRole:
         return iconOf(node);
     case Qt::ToolTipRole:
-        return platform::nativePath(node->pathname);
+        return plainToolTip(platform::nativePath(node->pathname));
     case TypeRole:
         return int(node->kind);
     case UrlRole:

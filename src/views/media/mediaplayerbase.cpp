@@ -6,11 +6,11 @@
 #include "views/media/clickableslider.h"
 #include "views/picture/volumebutton.h"
 #include "widgets/longwork.h"
+#include "widgets/notice.h"
 #include "widgets/themedmenu.h"
 
 #include <QBoxLayout>
 #include <QLabel>
-#include <QMessageBox>
 #include <QPointer>
 #include <QPushButton>
 #include <QStyle>
@@ -132,7 +132,7 @@ void MediaPlayerBase::saveFrame(const std::function<bool()> &save)
     bool saved = false;
     runLongWork(tr("Saving the picture..."), [&](LongWork &) { saved = save(); });
     if (alive && !saved)
-        QMessageBox::warning(this, tr("Save"), tr("An error occurred during saving!"));
+        showMessage(this, tr("Save"), tr("An error occurred during saving!"));
 }
 
 QString MediaPlayerBase::formatTime(qint64 ms)

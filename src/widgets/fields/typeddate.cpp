@@ -1,5 +1,7 @@
 #include "widgets/fields/typeddate.h"
 
+#include "widgets/notice.h"
+
 #include <QCoreApplication>
 #include <QDateTime>
 #include <QLineEdit>
@@ -99,5 +101,5 @@ void setDateReader(QLineEdit *field, DateReader reader)
 void reportNoDate(QWidget *parent, const QString &typed, DateReader reader)
 {
     const QString title = QCoreApplication::translate("EditXMPWidget", "Date created");
-    QMessageBox::critical(parent, title, noDateText(typed, reader));
+    showMessage(parent, title, noDateText(typed, reader), QMessageBox::Critical);
 }

@@ -10,6 +10,7 @@
 #include "tools/share/ftpupload.h"
 #include "widgets/diskanswer.h"
 #include "widgets/longwork.h"
+#include "widgets/notice.h"
 
 #include <QDir>
 #include <QMessageBox>
@@ -72,7 +73,7 @@ static bool mayWrite(const QString &path, QWidget *parent, const QString &title,
     const auto existing = askForFacts(path);
     return existing
         && (!existing->exists
-            || QMessageBox::question(parent, title, question, QMessageBox::Yes | QMessageBox::No) == QMessageBox::Yes);
+            || askUser(parent, title, question, QMessageBox::Yes | QMessageBox::No) == QMessageBox::Yes);
 }
 
 static bool writeArchive(const QString &path, const QString &root, const QStringList &files, LongWork &work)

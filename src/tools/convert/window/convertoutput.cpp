@@ -12,6 +12,7 @@
 #include "widgets/dlgmessage.h"
 #include "widgets/filedialogs.h"
 #include "widgets/formbinder.h"
+#include "widgets/notice.h"
 
 #include <QMessageBox>
 #include <QThreadPool>
@@ -253,7 +254,7 @@ bool ConvertOutput::askBeforeRun(bool withSteps)
 {
     const ConvertRunOptions run = runOptions();
     if (run.target.isEmpty() && (run.output == ConvertDelivery::Zip || run.output == ConvertDelivery::Ftp)) {
-        QMessageBox::warning(this, tr("Batch convert"),
+        showMessage(this, tr("Batch convert"),
             run.output == ConvertDelivery::Zip ? tr("Please choose a name for the ZIP file first.")
                                                : tr("Please choose an FTP server first."));
         return false;
@@ -266,9 +267,9 @@ bool ConvertOutput::askBeforeRun(bool withSteps)
             return false;
         const QString name = ui->cbFilename->templateText();
         if (!name.isEmpty() && !name.contains('#') && !name.contains('{')
-            && QMessageBox::warning(this, tr("Output filename"),
+            && askUser(this, tr("Output filename"),
                    tr("Output filename will be the same for all converted files. \n\nDo you want to continue?"),
-                   QMessageBox::Yes | QMessageBox::Cancel)
+                   QMessageBox::Yes | QMessageBox::Cancel, QMessageBox::NoButton, QMessageBox::Warning)
                 != QMessageBox::Yes)
             return false;
     }

@@ -7,6 +7,7 @@
 #include "widgets/diskanswer.h"
 #include "widgets/filedialogs.h"
 #include "widgets/longwork.h"
+#include "widgets/notice.h"
 #include "widgets/themedmenu.h"
 
 #include <QDesktopServices>
@@ -127,9 +128,8 @@ bool ConvertStatus::askCancelRun()
 {
     if (!running)
         return false;
-    if (QMessageBox::warning(this, tr("Cancel batch processing"), tr("Do you want to cancel current batch processing?"),
-            QMessageBox::Yes | QMessageBox::No)
-        == QMessageBox::Yes)
+    if (confirmWarning(this, tr("Cancel batch processing"), tr("Do you want to cancel current batch processing?"),
+            QMessageBox::Yes))
         stop();
     return true;
 }
@@ -192,11 +192,8 @@ void ConvertStatus::onProgress(int percent, int remaining, int milliseconds)
 
 void ConvertStatus::onOverwriteQuestion(const QString &path)
 {
-    const QPointer<QMessageBox> box = new QMessageBox(this);
-    box->setIcon(QMessageBox::Warning);
-    box->setWindowTitle(tr("Overwrite file"));
-    box->setTextFormat(Qt::PlainText);
-    box->setText(tr("Destination already has a file named: \n%1\n\nDo you want to overwrite it?").arg(path));
+    const QPointer<QMessageBox> box = newMessageBox(this, tr("Overwrite file"),
+        tr("Destination already has a file named: \n%1\n\nDo you want to overwrite it?").arg(path));
     QHash<QAbstractButton *, int> answers;
     answers[box->addButton(tr("Yes to &all"), QMessageBox::ActionRole)] = OutputNaming::YesToAll;
     answers[box->addButton(tr("&Yes"), QMessageBox::ActionRole)] = OutputNaming::Yes;
@@ -330,7 +327,7 @@ void ConvertStatus::saveLog()
             text += '\t' + param.name + ": " + param.value.toString() + '\n';
     }
     if (!platform::writeWholeFile(path, platform::WriteAs::thisFile(path), text.toUtf8()))
-        QMessageBox::warning(this, tr("Export log"), tr("The file could not be written:") + '\n' + path);
+        showMessage(this, tr("Export log"), tr("The file could not be written:") + '\n' + path);
 }
 
 #include "moc_convertstatus.cpp"

@@ -17,6 +17,7 @@
 #include "views/picture/mybitmapview.h"
 #include "views/picture/mybitmapwidget.h"
 #include "widgets/diskanswer.h"
+#include "widgets/notice.h"
 
 #include <QBuffer>
 #include <QDesktopServices>
@@ -350,7 +351,7 @@ bool DlgConvert::findArchiveFolder(const QString &input, QString *archive)
     if (!facts || !alive)
         return false;
     if (!facts->isDir)
-        QMessageBox::warning(
+        showMessage(
             this, baseTitle, tr("The folder for the ZIP file doesn't exist:\n%1").arg(platform::nativePath(folder)));
     return facts->isDir;
 }
@@ -379,9 +380,10 @@ bool DlgConvert::askAndStart(const QStringList &paths, bool fromHotFolders)
 
     if (!hasPlaceForResults(settings)) {
         ui->tabWidget->setCurrentWidget(ui->tab_3);
-        QMessageBox::information(this, baseTitle,
+        showMessage(this, baseTitle,
             tr("Pictures from an archive, or never saved, have no folder of their own. "
-               "Please choose one for the results."));
+               "Please choose one for the results."),
+            QMessageBox::Information);
         return false;
     }
 
@@ -407,7 +409,7 @@ bool DlgConvert::askAndStart(const QStringList &paths, bool fromHotFolders)
     ui->tab_4->logFolder = scriptFolder;
     if (ui->tab_4->start(settings, options))
         return true;
-    QMessageBox::warning(this, baseTitle, tr("There is no place for the converted files in the temporary folder."));
+    showMessage(this, baseTitle, tr("There is no place for the converted files in the temporary folder."));
     return false;
 }
 

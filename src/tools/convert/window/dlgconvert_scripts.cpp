@@ -8,6 +8,7 @@
 #include "platform/wholefile.h"
 #include "tools/convert/window/convertexport.h"
 #include "widgets/filedialogs.h"
+#include "widgets/notice.h"
 
 #include <QMessageBox>
 
@@ -53,8 +54,7 @@ bool DlgConvert::loadScriptFile(const QString &path)
 {
     Script script;
     if (!loadScript(path, *processList, &script)) {
-        QMessageBox::warning(
-            this, tr("Load script"), tr("This is no batch script, or it can't be read:\n%1").arg(path));
+        showMessage(this, tr("Load script"), tr("This is no batch script, or it can't be read:\n%1").arg(path));
         return false;
     }
     scriptFolder = folderOfPath(path);
@@ -62,7 +62,7 @@ bool DlgConvert::loadScriptFile(const QString &path)
     ui->tab_3->setOutputParams(script.output);
     putScriptFirst(path);
     if (!script.unknownSteps.isEmpty())
-        QMessageBox::warning(this, tr("Load script"),
+        showMessage(this, tr("Load script"),
             tr("These steps are unknown here and were left out:") + '\n' + script.unknownSteps.join('\n'));
     return true;
 }
@@ -99,7 +99,7 @@ void DlgConvert::onSaveScript()
     const bool written
         = writeScript(&file, PathParts(path).baseName, ui->apActionList->scriptEntries(), ui->tab_3->scriptOutput());
     if (!written || !file.commit()) {
-        QMessageBox::warning(this, tr("Save script"), tr("The file could not be written:") + '\n' + path);
+        showMessage(this, tr("Save script"), tr("The file could not be written:") + '\n' + path);
         return;
     }
     scriptFolder = folderOfPath(path);
@@ -119,7 +119,7 @@ void DlgConvert::onExport()
     const QString path = chooseSaveFile(this, tr("Export script"), scriptFolder, "bat");
     if (path.isEmpty())
         return;
-    const bool withFiles = QMessageBox::question(this, "Morphlet",
+    const bool withFiles = askUser(this, "Morphlet",
                                tr("The script runs where the command-line converter Morphlet is installed.\n\n"
                                   "Would you like to export filenames, too?"))
         == QMessageBox::Yes;
@@ -127,8 +127,8 @@ void DlgConvert::onExport()
     const QString command = commandForMorphlet(ui->apActionList->entries(), ui->tab_3->scriptOutput(),
         withFiles ? ui->wFilelist->fileNames() : QStringList(), &leftOut);
     if (!platform::writeWholeFile(path, platform::WriteAs::thisFile(path), command.toUtf8()))
-        QMessageBox::warning(this, tr("Export script"), tr("The file could not be written:") + '\n' + path);
+        showMessage(this, tr("Export script"), tr("The file could not be written:") + '\n' + path);
     else if (!leftOut.isEmpty())
-        QMessageBox::warning(this, tr("Export script"),
+        showMessage(this, tr("Export script"),
             tr("These names can't stand in a command file and were left out:") + '\n' + leftOut.join('\n'));
 }

@@ -1,5 +1,7 @@
 #include "tools/metadata/fields/fieldeditor.h"
 
+#include "widgets/notice.h"
+
 #include <QBoxLayout>
 #include <QMessageBox>
 #include <QSettings>
@@ -49,8 +51,8 @@ bool requiredFieldsAreFilled(QWidget *parent, const QList<FieldEditor *> &fields
     }
     if (missing.isEmpty())
         return true;
-    QMessageBox::critical(parent, FieldEditor::tr("Required field"),
-        FieldEditor::tr("Some fields are required, please fill them!") + '\n' + missing);
+    showMessage(parent, FieldEditor::tr("Required field"),
+        FieldEditor::tr("Some fields are required, please fill them!") + '\n' + missing, QMessageBox::Critical);
     return false;
 }
 

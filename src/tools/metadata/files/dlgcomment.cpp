@@ -73,13 +73,16 @@ void DlgComment::onUpdate()
 void DlgComment::updateCurrent()
 {
     const QString path = ui->photo->currentPath();
+    const QPointer<DlgComment> alive = this;
     ZovFileInfo file;
     QString comment;
     if (ZOV::loadInfo(path, file, true) && file.info.comment)
         comment = decodeWithCodec(file.info.comment, MyThumbSettings::instance()->commentCodec);
+    const auto description = askDisk([path] { return DescriptionFile().description(path); });
+    if (!alive)
+        return;
     ui->teComment->setPlainText(comment);
-    const auto describe = [path] { return DescriptionFile().description(path); };
-    ui->teDescription->setPlainText(askDisk(describe).value_or(QString()));
+    ui->teDescription->setPlainText(description.value_or(QString()));
 }
 
 // Null leaves that text of the file as it is; an empty one removes it.

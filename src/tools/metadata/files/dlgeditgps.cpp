@@ -14,6 +14,7 @@
 #include "metadata/xmp/xmppackets.h"
 #include "tools/metadata/files/positiontext.h"
 #include "ui_dlgeditgps.h"
+#include "widgets/notice.h"
 
 #include <QClipboard>
 #include <QMessageBox>
@@ -74,7 +75,9 @@ bool DlgEditGps::execForSelection(const SelectionSource &source)
     if (files.isEmpty())
         return false;
     if (!ExifTool::isInstalled()) {
-        QMessageBox::critical(this, "ExifTool", tr("ExifTool is not installed. Please install it with the software manager of your system."), QMessageBox::Abort);
+        askUser(this, "ExifTool",
+            tr("ExifTool is not installed. Please install it with the software manager of your system."),
+            QMessageBox::Abort, QMessageBox::NoButton, QMessageBox::Critical);
         return false;
     }
     ui->pbWriteAll->setVisible(files.count() > 1);
@@ -92,10 +95,13 @@ bool DlgEditGps::execForSelection(const SelectionSource &source)
 void DlgEditGps::updateCurrent()
 {
     double latitude = 0, longitude = 0, altitude = 0;
+    const QPointer<DlgEditGps> alive = this;
     ZovFileInfo file;
     const bool found = ZOV::loadInfo(ui->photo->currentPath(), file, true)
         && (zovExifGetGpsPosition(file.info.metadata, &latitude, &longitude, &altitude)
             || readPosition(file.info.metadata, latitude, longitude));
+    if (!alive)
+        return;
     ui->sbLatitude->setValue(latitude);
     ui->sbLongitude->setValue(longitude);
     ui->sbAltitude->setValue(altitude);

@@ -110,7 +110,11 @@ void DlgTimestamp::showFiles(const ItemSelection &files)
 
 void DlgTimestamp::updateCurrent()
 {
-    dates = askDisk([path = ui->photo->currentPath()] { return readFileDates(path); }).value_or(FileDates());
+    const QPointer<DlgTimestamp> alive = this;
+    const auto read = askDisk([path = ui->photo->currentPath()] { return readFileDates(path); });
+    if (!alive)
+        return;
+    dates = read.value_or(FileDates());
     onUpdateDate();
 }
 

@@ -14,6 +14,7 @@
 #include "widgets/dlgmessage.h"
 #include "widgets/fields/datefields.h"
 #include "widgets/filedialogs.h"
+#include "widgets/notice.h"
 
 #include <QMessageBox>
 #include <QPushButton>
@@ -119,8 +120,8 @@ void DlgIptc::showEvent(QShowEvent *event)
         return;
     settings->showAgain |= DlgMessage::XmpEditorIsBetter;
     QTimer::singleShot(0, this, [this] {
-        QMessageBox::information(
-            this, {}, tr("If you want to edit XMP metadata, please check the new 'Edit XMP' dialog. "));
+        showMessage(this, {}, tr("If you want to edit XMP metadata, please check the new 'Edit XMP' dialog. "),
+            QMessageBox::Information);
     });
 }
 

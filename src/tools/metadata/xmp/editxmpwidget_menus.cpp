@@ -7,6 +7,7 @@
 #include "tools/metadata/xmp/editxmpwidget.h"
 #include "tools/metadata/xmp/xmptemplate.h"
 #include "ui_editxmpwidget.h"
+#include "widgets/notice.h"
 #include "widgets/themedmenu.h"
 
 #include <QMessageBox>
@@ -112,7 +113,7 @@ void EditXMPWidget::loadTemplate()
         return;
     QVariantMap values;
     if (!readXmpTemplate(path, values)) {
-        QMessageBox::critical(this, tr("Error"), tr("The template \"%1\" cannot be read.").arg(path));
+        showMessage(this, tr("Error"), tr("The template \"%1\" cannot be read.").arg(path), QMessageBox::Critical);
         return;
     }
     setValues(merge ? merged(this->values(), values) : values);

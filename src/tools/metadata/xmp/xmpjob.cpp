@@ -13,6 +13,7 @@
 #include "metadata/xmp/xmpmetadata.h"
 #include "tools/metadata/xmp/editxmpwidget.h"
 #include "tools/metadata/xmp/xmptemplate.h"
+#include "widgets/notice.h"
 
 #include <QMessageBox>
 
@@ -70,8 +71,8 @@ bool applyXmpTemplateToSelection(QWidget *parent, const SelectionSource &source,
         return true;
     QVariantMap values;
     if (!readXmpTemplate(templatePath, values)) {
-        QMessageBox::critical(parent, EditXMPWidget::tr("Error"),
-            EditXMPWidget::tr("The template \"%1\" cannot be read.").arg(templatePath));
+        showMessage(parent, EditXMPWidget::tr("Error"),
+            EditXMPWidget::tr("The template \"%1\" cannot be read.").arg(templatePath), QMessageBox::Critical);
         return false;
     }
     const QStringList keywords = keywordsOfValues(values);

@@ -16,6 +16,7 @@
 #include "widgets/cursorscope.h"
 #include "widgets/diskanswer.h"
 #include "widgets/dlgmessage.h"
+#include "widgets/notice.h"
 #include "widgets/themedmenu.h"
 
 #include <QShortcut>
@@ -314,9 +315,9 @@ bool DlgTagPhoto::mayLeave()
 {
     if (!changed || waiting || platform::ProcessEnd::isRequested())
         return true;
-    const QMessageBox::StandardButton answer = QMessageBox::question(this, windowTitle(),
-        tr("The faces of this picture have changed. Write them into the file?"),
-        QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, QMessageBox::Yes);
+    const QMessageBox::StandardButton answer
+        = askUser(this, windowTitle(), tr("The faces of this picture have changed. Write them into the file?"),
+            QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, QMessageBox::Yes);
     return answer == QMessageBox::No || (answer == QMessageBox::Yes && write());
 }
 

@@ -8,9 +8,9 @@
 #include "widgets/cursorscope.h"
 #include "widgets/filedialogs.h"
 #include "widgets/formbinder.h"
+#include "widgets/notice.h"
 
 #include <QHeaderView>
-#include <QMessageBox>
 #include <QPointer>
 #include <QShortcut>
 
@@ -187,7 +187,7 @@ void DlgSimilar::onCompared()
     if (comparison && !comparison->groups().isEmpty())
         return accept();
     setIdle();
-    QMessageBox::warning(this, tr("Warning"), tr("No files found!"));
+    showMessage(this, tr("Warning"), tr("No files found!"));
 }
 
 void DlgSimilar::onCancel()

@@ -323,8 +323,8 @@ static bool confirmLoss(QWidget *parent, const SimilarFile &file, const Deletion
         text = DlgSimilarResult::tr(
             "\"%1\" holds what is known of the photo beside it, such as its keywords. Delete it?");
     return text.isEmpty()
-        || QMessageBox::warning(parent, DlgSimilarResult::tr("Delete file"), text.arg(file->name(true)),
-               QMessageBox::Yes | QMessageBox::Cancel, QMessageBox::Cancel)
+        || askUser(parent, DlgSimilarResult::tr("Delete file"), text.arg(file->name(true)),
+               QMessageBox::Yes | QMessageBox::Cancel, QMessageBox::Cancel, QMessageBox::Warning)
         == QMessageBox::Yes;
 }
 

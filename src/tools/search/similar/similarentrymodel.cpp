@@ -1,5 +1,6 @@
 #include "tools/search/similar/similarentrymodel.h"
 
+#include "core/displaytext.h"
 #include "image/zovfrontend.h"
 #include "items/thumbnails/thumbnailmaker.h"
 #include "platform/text.h"
@@ -66,7 +67,7 @@ QVariant SimilarEntryModel::data(const QModelIndex &index, int role) const
         return QIcon(placeholder);
     }
     case Qt::ToolTipRole:
-        return entry(index)->path;
+        return plainToolTip(entry(index)->path);
     case MarkedRowRole:
         return index.row() == markedRow;
     case GroupSizeRole:

@@ -9,10 +9,10 @@
 #include "tools/search/engine/searchprocess.h"
 #include "tools/search/window/searchfield.h"
 #include "widgets/fields/datefields.h"
+#include "widgets/notice.h"
 #include "widgets/themedmenu.h"
 
 #include <QInputDialog>
-#include <QMessageBox>
 #include <QPointer>
 
 enum Page { CriteriaPage, ResultPage };
@@ -264,7 +264,7 @@ void DlgSearch::fillPresets(const QString &current)
 void DlgSearch::tellIfNotSaved(bool saved)
 {
     if (!saved)
-        QMessageBox::warning(this, windowTitle(), tr("The list of searches cannot be saved."));
+        showMessage(this, windowTitle(), tr("The list of searches cannot be saved."));
 }
 
 void DlgSearch::onHistoryChanged(int index)
@@ -357,7 +357,7 @@ void DlgSearch::onApply()
     }
     const SearchOptions wanted = options();
     if (const QString error = errorIn(wanted); !error.isEmpty()) {
-        QMessageBox::warning(this, tr("Search"), tr("This is no regular expression:") + '\n' + error);
+        showMessage(this, tr("Search"), tr("This is no regular expression:") + '\n' + error);
         return;
     }
 
