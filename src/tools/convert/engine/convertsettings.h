@@ -8,6 +8,8 @@
 
 #include <QStringList>
 
+#include <memory>
+
 struct ConvertSettings {
     enum Overwrite { Replace = 0, Ask = 1, Skip = 2, Rename = 3 };
 
@@ -15,6 +17,8 @@ struct ConvertSettings {
     // Its save settings hold the options of the output formats.
     LoadOptions loadOptions;
     QList<ProcessEntry> actions;
+    // Whoever owns the actions' processes: a run may outlive its window.
+    std::shared_ptr<const void> registry;
 
     int format = -1;  // of the results; -1: that of each input
     QString folder;   // empty: each input's own; without a "/": a folder in that

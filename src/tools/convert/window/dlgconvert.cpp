@@ -377,6 +377,7 @@ bool DlgConvert::askAndStart(const QStringList &paths, bool fromHotFolders)
     settings.inputs = paths;
     settings.inputs.removeDuplicates(); // a folder is easily added to files that lie in it
     settings.actions = ui->apActionList->entries();
+    settings.registry = processList;
 
     if (!hasPlaceForResults(settings)) {
         ui->tabWidget->setCurrentWidget(ui->tab_3);
