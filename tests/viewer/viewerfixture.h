@@ -13,6 +13,8 @@
 
 #include <QFileDialog>
 
+#include <functional>
+
 namespace testing {
 
 // An answer is the text of a button, or the path to give to a file dialog; "Save" takes the one that it
@@ -23,6 +25,7 @@ public:
 
     QStringList answers;
     QStringList seen; // the dialogs' titles
+    std::function<void(QDialog *)> before; // what else the user does in a dialog
 
 private:
     void timerEvent(QTimerEvent *) override
@@ -32,6 +35,8 @@ private:
             return;
         dialog->setProperty("answered", true);
         seen << dialog->windowTitle();
+        if (before)
+            before(dialog);
         const QString answer = answers.isEmpty() ? QString() : answers.takeFirst();
         QTimer::singleShot(0, dialog, [=] { give(dialog, answer); });
     }

@@ -7,6 +7,7 @@
 #include "items/model/itemmodel.h"
 #include "items/model/subject.h"
 #include "tests/support/madefiles.h"
+#include "tools/paint/paintbitmapview.h"
 #include "viewer/dlggoxy.h"
 #include "viewer/quickslideshow.h"
 #include "viewer/viewedits.h"
@@ -16,6 +17,7 @@
 #include <QClipboard>
 #include <QMimeData>
 #include <QStatusBar>
+#include <QToolButton>
 
 using namespace testing;
 
@@ -313,10 +315,16 @@ private slots:
         ViewerFixture f;
         QVERIFY(f.open("a.png"));
         const Bitmap before = f.window->bitmapView()->bitmap();
+        const auto draw = [](QDialog *dialog) {
+            dialog->findChild<QToolButton *>("tbAddRectangle")->click();
+            QTest::keyClick(dialog->findChild<PaintBitmapView *>(), Qt::Key_Return);
+        };
         for (const char *answer : { "Cancel", "OK" }) {
-            f.user.answers << answer;
-            f.window->onDraw();
             const bool drawn = answer == QLatin1String("OK");
+            f.user.answers << answer;
+            if (drawn)
+                f.user.before = draw;
+            f.window->onDraw();
             QCOMPARE(f.window->bitmapView()->bitmap() == before, !drawn);
             QCOMPARE(f.window->edits()->undoStack()->count(), int(drawn));
         }

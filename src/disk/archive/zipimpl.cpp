@@ -8,6 +8,8 @@
 namespace packvault {
 
 static const uLong utf8NameFlag = 1 << 11;
+// Entries of other systems have their names taken for an old code page by "unzip", whatever the flag says.
+static const uLong madeByUnix = 3 << 8 | 20;
 // Data that doesn't compress grows a little, so the large header is used before the limit of 4 GiB.
 static const quint64 largeEntrySize = 0xF0000000;
 
@@ -180,10 +182,11 @@ bool ZipImpl::createEntry(const QString &name, const QDateTime &date, qint64 siz
     info.tmz_date.tm_mday = date.date().day();
     info.tmz_date.tm_mon = date.date().month() - 1;
     info.tmz_date.tm_year = qBound(1980, date.date().year(), 2107);
+    info.external_fa = uLong(name.endsWith('/') ? 040755 : 0100644) << 16;
     const bool ascii = bytes.size() == name.size();
     return zipOpenNewFileInZip4_64(writer, bytes.constData(), &info, nullptr, 0, nullptr, 0, nullptr, Z_DEFLATED,
-               Z_DEFAULT_COMPRESSION, 0, -MAX_WBITS, 8, Z_DEFAULT_STRATEGY, nullptr, 0, 0, ascii ? 0 : utf8NameFlag,
-               quint64(size) >= largeEntrySize)
+               Z_DEFAULT_COMPRESSION, 0, -MAX_WBITS, 8, Z_DEFAULT_STRATEGY, nullptr, 0, madeByUnix,
+               ascii ? 0 : utf8NameFlag, quint64(size) >= largeEntrySize)
         == ZIP_OK;
 }
 

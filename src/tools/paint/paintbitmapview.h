@@ -1,6 +1,6 @@
 // The drawing surface of the paint editor: the picture with the items over it. The mouse creates, selects, moves and
-// reshapes them, the Return key creates one in the middle, and everything can be undone. The panel beside it chooses the tool and makes the items. GUI thread;
-// the undo steps own the items.
+// reshapes them, the Return key creates one in the middle, and everything can be undone. The panel beside it chooses
+// the tool and makes the items. GUI thread; the undo steps own the items.
 #pragma once
 
 #include "tools/paint/paintitem.h"

@@ -25,8 +25,8 @@ DlgFtp::DlgFtp(QWidget *parent, const QStringList &paths)
     FtpUpload::nameApart(files);
     ui->setupUi(this);
     skipButton->setToolTip(tr("Goes on without this file and others that the server has already"));
-    skipButton->hide();
     ui->buttonBox->addButton(skipButton, QDialogButtonBox::ActionRole);
+    skipButton->hide(); // which the box has shown
     connect(skipButton, &QPushButton::clicked, this, &DlgFtp::onSkip);
     ui->tbSave->setIcon(namedIcon("cmd_save.png"));
     ui->tbDel->setIcon(namedIcon("cmd_delete.png"));

@@ -287,7 +287,6 @@ FtpSession::Result FtpSession::put(const QString &path, QIODevice *content)
     return request(path, [&] {
         content->seek(0);
         curl->setOption(handle, CURLOPT_UPLOAD, 1L);
-        curl->setOption(handle, CURLOPT_FTP_CREATE_MISSING_DIRS, long(CURLFTP_CREATE_DIR_RETRY));
         curl->setOption(handle, CURLOPT_READFUNCTION, readContent);
         curl->setOption(handle, CURLOPT_READDATA, content);
         curl->setOption(handle, CURLOPT_INFILESIZE_LARGE, curl_off_t(content->size()));

@@ -36,7 +36,7 @@ public:
     Result list(const QString &folder, QStringList *names);
     // Refused when there is no such file. The size is -1 when the server doesn't tell it.
     Result findFile(const QString &path, qint64 *size = nullptr);
-    // Answers Done only when the server has confirmed the whole file. Missing folders are made.
+    // Answers Done only when the server has confirmed the whole file.
     Result put(const QString &path, QIODevice *content);
 
     // Why the last call has failed, for the user: the server's own words, if it has said any.

@@ -95,6 +95,17 @@ bool FtpUpload::enterFolder(FtpSession &session)
     return true;
 }
 
+// A server makes a folder only in one that exists.
+void FtpUpload::makeFolders(FtpSession &session, const QString &path, int from)
+{
+    for (int end = path.indexOf('/', from); end > 0; end = path.indexOf('/', end + 1)) {
+        const QString place = path.left(end + 1);
+        if (!made.contains(place))
+            session.makeFolder(place);
+        made.insert(place);
+    }
+}
+
 // A missing one is made.
 FtpSession::Result FtpUpload::findFolder(FtpSession &session)
 {
@@ -108,8 +119,8 @@ FtpSession::Result FtpUpload::findFolder(FtpSession &session)
     FtpSession::Result result = FtpSession::Refused;
     for (const bool make : { false, true }) {
         for (const QString &place : qAsConst(places)) {
-            for (int end = place.indexOf('/', 1); make && end > 0; end = place.indexOf('/', end + 1))
-                session.makeFolder(place.left(end + 1));
+            if (make)
+                makeFolders(session, place, 1);
             result = session.enter(place);
             if (result == FtpSession::Done)
                 folder = place;
@@ -179,6 +190,7 @@ bool FtpUpload::send(FtpSession &session, int index)
         emit problem(tr("Unable to load the file %1: %2.").arg(name, content.errorString()));
         return true;
     }
+    makeFolders(session, target, folder.size());
     if (session.put(target, &content) != FtpSession::Done) {
         brokenOff = true;
         report(failure, session);

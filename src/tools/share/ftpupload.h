@@ -48,6 +48,7 @@ signals:
 private:
     void run() override;
     bool enterFolder(FtpSession &session);
+    void makeFolders(FtpSession &session, const QString &path, int from);
     FtpSession::Result findFolder(FtpSession &session);
     FtpSession::Result findFile(FtpSession &session, const QString &path);
     bool send(FtpSession &session, int index);
@@ -57,6 +58,7 @@ private:
     const QVector<File> files;
     const Existing existing;
     QString folder;                     // on the server, with its last "/"
+    QSet<QString> made;                 // folders on the server
     QHash<QString, QStringList> listed; // names by folder, as far as the server tells them
     std::atomic<bool> aborted = false;
     std::atomic<bool> stoppedAtFile = false;

@@ -4,6 +4,7 @@
 #include "tests/support/testing.h"
 
 #include <QProcess>
+#include <QStandardPaths>
 #include <QTemporaryDir>
 
 using packvault::Archive;
@@ -101,6 +102,17 @@ private slots:
         const std::atomic<bool> stopped{ true };
         QVERIFY(!zipFiles(zip, { folder + "x/a.png" }, nullptr, &stopped));
         QCOMPARE(listed("/"), "a.png a_1.png test.zip");
+    }
+
+    void otherProgramsUnpackTheNames()
+    {
+        const QString unzip = QStandardPaths::findExecutable("unzip");
+        if (unzip.isEmpty())
+            QSKIP("needs unzip");
+        pack({ "Baño/", "Baño/3º.jpg" });
+        QCOMPARE(QProcess::execute(unzip, { "-q", zip, "-d", folder + "out" }), 0);
+        QVERIFY(QFileInfo(folder + "out/Baño").permission(QFile::ExeOwner));
+        QVERIFY(QFileInfo(folder + "out/Baño/3º.jpg").permission(QFile::ReadOwner | QFile::WriteOwner));
     }
 
     void listsFolders()

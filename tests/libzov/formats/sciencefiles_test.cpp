@@ -55,8 +55,8 @@ private slots:
         row("doubles.fits", fitsHeader(-64), "FITS: Bad Bits Per Pixel !");
         row("empty.fits", fitsHeader(8, {}, "0"), "FITS: Does not contain any image !");
         row("line.fits", fitsHeader(8, {}, "1"), "FITS: Bad z dimension !");
-        row("deep.xcf", QByteArray("gimp xcf v010\0\0\0\0\4\0\0\0\4\0\0\0\0\0\0\0\xC8", 30),
-            "XCF : More than 8 bits per sample !");
+        row("strange.xcf", QByteArray("gimp xcf v010\0\0\0\0\4\0\0\0\4\0\0\0\0\0\0\1\x90", 30),
+            "XCF : Unknown precision");
         row("short.cloe", QByteArray("CLOEII\x8B\x8B\x0F\x01", 10).leftJustified(64, '\0'), "Cloe : Bad format !");
         row("big.dcm", QByteArray(128, '\0') + QByteArray("DICM\2\0\x10\0UI\x13\0", 12) + "1.2.840.10008.1.2.2",
             "DICOM : No support for big endian !");

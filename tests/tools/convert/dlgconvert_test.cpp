@@ -58,6 +58,17 @@ class DlgConvertTest : public QObject {
         return written ? at("my.lbs") : QString();
     }
 
+    // Enough for a run that is still going on after the first result.
+    QStringList manyFiles() const
+    {
+        QStringList files;
+        for (int i = 0; i < 300; ++i) {
+            files.append(at(QStringLiteral("many%1.png").arg(i)));
+            QFile::copy(at("a.png"), files.last());
+        }
+        return files;
+    }
+
     QString steps() const
     {
         QStringList names;
@@ -82,15 +93,16 @@ private slots:
     void convertsWhatItWasGiven()
     {
         QVERIFY(QDir(home->path()).mkpath("more/deep") && quadrants(8, 8).save(at("more/deep/c.png")));
-        open({ at("b.png"), at("more"), at("a.png") },
+        open({ at("b.png"), at("more"), at("a.png"), at("b.png") },
             writeScript("<Negative/><Output format='BMP' filename='{Filename}_x'><Options clearItems='1'/></Output>"));
         QCOMPARE(part<FileListWidget>("wFilelist")->fileNames(),
-            QStringList({ at("b.png"), at("more/deep/c.png"), at("a.png") }));
+            QStringList({ at("b.png"), at("more/deep/c.png"), at("a.png"), at("b.png") }));
         QSignalSpy finished(part<ConvertStatus>("tab_4"), &ConvertStatus::finished);
         part<QPushButton>("pbConvert")->click();
         QVERIFY(finished.wait(patienceMs));
         for (const char *result : { "a_x.bmp", "b_x.bmp", "more/deep/c_x.bmp" })
             QVERIFY2(QFile::exists(at(result)), result);
+        QVERIFY2(!QFile::exists(at("b_x_1.bmp")), "a file that is listed twice was converted twice");
         QCOMPARE(part<FileListWidget>("wFilelist")->fileNames(), QStringList());
         QVERIFY(!part<QPushButton>("pbConvert")->isEnabled());
     }
@@ -204,10 +216,7 @@ private slots:
 
     void mayGoDuringARun()
     {
-        QStringList files;
-        for (int i = 0; i < 300; ++i)
-            files.append(at(i % 2 ? "a.png" : "b.png"));
-        open(files, writeScript("<Negative/><Output filename='x##'/>"));
+        open(manyFiles(), writeScript("<Negative/><Output filename='x##'/>"));
         part<QTabWidget>("tabWidget")->setCurrentIndex(1); // the preview works too
         part<QPushButton>("pbConvert")->click();
         QTRY_VERIFY(QFile::exists(at("x01.png")));
@@ -219,9 +228,7 @@ private slots:
 
     void aStoppedRunTellsHowFarItCame()
     {
-        QStringList files;
-        for (int i = 0; i < 300; ++i)
-            files.append(at(i % 2 ? "a.png" : "b.png"));
+        const QStringList files = manyFiles();
         open(files, writeScript("<Negative/><Output filename='x##'><Options clearItems='1'/></Output>"));
         QStringList titles;
         connect(window.get(), &DlgConvert::titleChangeRequest, [&](const QString &title) { titles.append(title); });

@@ -90,12 +90,12 @@ private slots:
         QVERIFY(startServer());
         const QString odd = "höhe \"1\" #%41.txt";
         const Outcome outcome
-            = send({ { at("a b.txt"), "a b.txt" }, { at(odd), odd }, { at("a b.txt"), "sub/c.txt" } });
+            = send({ { at("a b.txt"), "a b.txt" }, { at(odd), odd }, { at("a b.txt"), "sub/deep/c.txt" } });
         QVERIFY2(outcome.sentAll, qPrintable(outcome.problems.join(' ')));
         const QString folder = at("server/") + directory;
         QCOMPARE(readFile(folder + "/a b.txt"), QByteArray("first"));
         QCOMPARE(readFile(folder + '/' + odd), readFile(at(odd)));
-        QCOMPARE(readFile(folder + "/sub/c.txt"), QByteArray("first"));
+        QCOMPARE(readFile(folder + "/sub/deep/c.txt"), QByteArray("first"));
     }
 
     void existingFiles()
@@ -271,6 +271,23 @@ private slots:
         QCOMPARE(readFile(at("server/x/2.txt")), QByteArray("a/2.txt"));
         for (const char *name : { "1_1.txt", "3.txt" })
             QCOMPARE(readFile(at("server/x/") + name), QByteArray("old"));
+    }
+
+    void settingsUploadNothing()
+    {
+        server = std::make_unique<QProcess>();
+        QObject scope;
+        QStringList buttons;
+        whileShown<QDialog>(&scope, [&](QDialog *dialog) {
+            for (const auto *button : dialog->findChildren<QPushButton *>()) {
+                if (button->isVisible())
+                    buttons.append(button->text().remove('&'));
+            }
+            dialog->reject();
+        });
+        DlgFtp::execSettings(nullptr);
+        buttons.sort();
+        QCOMPARE(buttons, QStringList({ "Cancel", "OK" }));
     }
 
     // They would be waited for half a minute.

@@ -375,6 +375,7 @@ bool DlgConvert::askAndStart(const QStringList &paths, bool fromHotFolders)
 {
     ConvertSettings settings = ui->tab_3->settings();
     settings.inputs = paths;
+    settings.inputs.removeDuplicates(); // a folder is easily added to files that lie in it
     settings.actions = ui->apActionList->entries();
 
     if (!hasPlaceForResults(settings)) {
