@@ -1,5 +1,7 @@
 #include "core/pathparts.h"
 
+#include "platform/fileaddress.h"
+
 #include <QDir>
 
 QString folderOfPath(const QString &path)
@@ -22,7 +24,7 @@ QStringList localPathsOf(const QList<QUrl> &urls)
     QStringList paths;
     for (const QUrl &url : urls) {
         if (url.isLocalFile())
-            paths.append(url.toLocalFile());
+            paths.append(platform::pathOfAddress(url));
     }
     return paths;
 }

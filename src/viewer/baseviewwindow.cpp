@@ -2,6 +2,7 @@
 
 #include "core/pathparts.h"
 #include "items/model/itemmodel.h"
+#include "platform/fileaddress.h"
 #include "viewer/viewoverlays.h"
 #include "views/picture/mybitmapview.h"
 #include "views/picture/myview.h"
@@ -47,7 +48,7 @@ void BaseViewWindow::fitWindowToImage(bool forZoom)
 
 void BaseViewWindow::dragEnterEvent(QDragEnterEvent *event)
 {
-    if (QFileInfo(event->mimeData()->urls().value(0).toLocalFile()).isFile())
+    if (QFileInfo(platform::pathOfAddress(event->mimeData()->urls().value(0))).isFile())
         event->acceptProposedAction();
 }
 

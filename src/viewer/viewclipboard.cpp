@@ -3,6 +3,7 @@
 #include "core/viewsettings.h"
 #include "image/pictureload.h"
 #include "items/model/subject.h"
+#include "platform/fileaddress.h"
 #include "viewer/abstractviewwindow.h"
 #include "viewer/viewedits.h"
 #include "views/picture/mybitmapview.h"
@@ -49,7 +50,7 @@ void ViewClipboard::copy(bool withFile)
     // Mail and chat programs prefer the file, which holds more than a selected part.
     const bool isWhole = !subject.isChanged() && view->selectionRect().isEmpty();
     if (withFile && isWhole && subject.place() == Subject::OnDisk) {
-        data->setUrls({ QUrl::fromLocalFile(file) });
+        data->setUrls({ platform::fileAddress(file) });
         data->setText(QDir::toNativeSeparators(file));
     }
     QGuiApplication::clipboard()->setMimeData(data);
@@ -65,7 +66,8 @@ void ViewClipboard::paste()
         takeProfileOf(*shown, process.pasted.zovBitmap());
     process.rect = window->bitmapView()->selectionRect();
     if (ViewSettings::instance()->pasteKeepRatio && !process.rect.isEmpty())
-        process.rect.setSize(process.pasted.size().scaled(process.rect.size(), Qt::KeepAspectRatio).expandedTo({ 1, 1 }));
+        process.rect.setSize(
+            process.pasted.size().scaled(process.rect.size(), Qt::KeepAspectRatio).expandedTo({ 1, 1 }));
     window->edits()->apply(process);
 }
 

@@ -1,6 +1,7 @@
 #include "platform/clipboard.h"
 #include "platform/components.h"
 #include "platform/crash.h"
+#include "platform/fileaddress.h"
 #include "platform/filecopy.h"
 #include "platform/filestamp.h"
 #include "platform/folderlisting.h"
@@ -284,6 +285,20 @@ private slots:
         QCOMPARE(clipboardDropEffect(), int(copyFiles));
         QApplication::clipboard()->setText("/a.jpg");
         QCOMPARE(clipboardDropEffect(), int(noFiles));
+    }
+
+    void otherProgramsFindFilesWithNamesOfAnyBytes()
+    {
+        for (const QByteArray name : { "/caf\xE9 100%41.jpg", "/caf\xC3\xA9.jpg", "/\xF0\x9F\x8E\x82#1.jpg" }) {
+            const QString path = QFile::decodeName(name);
+            setClipboardFiles({ path }, false);
+            const QMimeData *data = QApplication::clipboard()->mimeData();
+            const QByteArray line = data->data("x-special/gnome-copied-files").split('\n').last();
+            QCOMPARE(QByteArray::fromPercentEncoding(line), "file://" + name);
+            QCOMPARE(pathOfAddress(QUrl::fromEncoded(line)), path);
+            QCOMPARE(pathOfAddress(data->urls().value(0)), path);
+        }
+        QCOMPARE(pathOfAddress(QUrl("https://example.org/a.jpg")), QString());
     }
 
     void webPagesComeFromABrowserThatCanBeStopped()

@@ -6,6 +6,7 @@
 #include "core/pathparts.h"
 #include "disk/sidefiles/companionfiles.h"
 #include "items/model/itemmimedata.h"
+#include "platform/fileaddress.h"
 #include "platform/trace.h"
 
 static const int everything = 0xFFFF;
@@ -156,7 +157,7 @@ ItemMimeData *ItemModel::startDrag(const ItemSelection &selection) const
         const ItemSelection::Item &entry = selection[i];
         if (files[i].isEmpty() || (inArchive && entry.row() < 0))
             continue;
-        urls.append(QUrl::fromLocalFile(files[i]));
+        urls.append(platform::fileAddress(files[i]));
         data->selection.append(inArchive ? ItemSelection::Item(files[i], entry.companion) : entry);
         if (entry.row() >= 0 && !entry.companion)
             data->rows.append(entry.row());

@@ -6,6 +6,7 @@
 #include "items/model/itemmodel.h"
 #include "items/model/selectionsource.h"
 #include "items/model/temporaryfilelist.h"
+#include "platform/fileaddress.h"
 #include "platform/trace.h"
 #include "widgets/diskanswer.h"
 
@@ -56,7 +57,7 @@ ItemData *ItemSelection::Item::itemData() const
 QString ItemSelection::Item::filePath() const
 {
     if (kind == Url)
-        return url.toLocalFile();
+        return platform::pathOfAddress(url);
     const ItemData *record = kind == Row ? itemData() : nullptr;
     return record ? record->filePath() : path;
 }

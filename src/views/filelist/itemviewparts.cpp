@@ -7,6 +7,7 @@
 #include "items/model/itemmodel.h"
 #include "items/model/selectionsource.h"
 #include "items/operations/catalogmarks.h"
+#include "platform/fileaddress.h"
 #include "platform/volumes.h"
 #include "views/files/dropitems.h"
 #include "views/files/filenamevalidator.h"
@@ -123,7 +124,7 @@ bool areOnVolumeOf(const QList<QUrl> &urls, const QString &folder)
     const QString root = platform::volumeRoot(folder);
     QString checked;
     for (const QUrl &url : urls) {
-        const QString parent = QFileInfo(QDir::cleanPath(url.toLocalFile())).path();
+        const QString parent = QFileInfo(QDir::cleanPath(platform::pathOfAddress(url))).path();
         if (!url.isLocalFile() || (parent != checked && platform::volumeRoot(parent) != root))
             return false;
         checked = parent;

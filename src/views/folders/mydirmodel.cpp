@@ -3,6 +3,7 @@
 #include "items/operations/batchrename.h"
 #include "items/operations/fileoperation.h"
 #include "items/operations/renamefile.h"
+#include "platform/fileaddress.h"
 #include "platform/folderwatcher.h"
 #include "views/folders/mydirnode.h"
 #include "widgets/diskanswer.h"
@@ -110,7 +111,7 @@ QMimeData *MyDirModel::mimeData(const QModelIndexList &indexes) const
     QList<QUrl> urls;
     for (const QModelIndex &index : indexes) {
         if (isFileSystem(index))
-            urls.append(QUrl::fromLocalFile(QDir::cleanPath(pathname(index))));
+            urls.append(platform::fileAddress(QDir::cleanPath(pathname(index))));
     }
     auto *data = new QMimeData;
     data->setUrls(urls);

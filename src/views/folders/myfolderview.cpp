@@ -3,6 +3,7 @@
 #include "core/appsettings.h"
 #include "core/pathparts.h"
 #include "items/model/itemmodel.h"
+#include "platform/fileaddress.h"
 #include "views/filelist/itemviewparts.h"
 #include "views/files/deletequestion.h"
 #include "views/files/dropitems.h"
@@ -371,7 +372,7 @@ void MyFolderView::dragLeaveEvent(QDragLeaveEvent *event)
 static bool canGoInto(const QList<QUrl> &urls, const QString &folder)
 {
     return !urls.isEmpty() && !folder.isEmpty() && std::none_of(urls.begin(), urls.end(), [&](const QUrl &url) {
-        const QString path = QDir::cleanPath(url.toLocalFile());
+        const QString path = QDir::cleanPath(platform::pathOfAddress(url));
         return url.isLocalFile() && (folderOfPath(path) == folder || folder.startsWith(path + '/'));
     });
 }

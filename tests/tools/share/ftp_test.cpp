@@ -273,6 +273,23 @@ private slots:
             QCOMPARE(readFile(at("server/x/") + name), QByteArray("old"));
     }
 
+    void settingsUploadNothing()
+    {
+        server = std::make_unique<QProcess>();
+        QObject scope;
+        QStringList buttons;
+        whileShown<QDialog>(&scope, [&](QDialog *dialog) {
+            for (const auto *button : dialog->findChildren<QPushButton *>()) {
+                if (button->isVisible())
+                    buttons.append(button->text().remove('&'));
+            }
+            dialog->reject();
+        });
+        DlgFtp::execSettings(nullptr);
+        buttons.sort();
+        QCOMPARE(buttons, QStringList({ "Cancel", "OK" }));
+    }
+
     // They would be waited for half a minute.
     void silentServers()
     {

@@ -1,5 +1,6 @@
 #include "platform/clipboard.h"
 
+#include "platform/fileaddress.h"
 #include "platform/trace.h"
 
 #include <QClipboard>
@@ -16,7 +17,7 @@ void platform::setClipboardFiles(const QStringList &paths, bool cut)
     QList<QUrl> addresses;
     QByteArray lines = cut ? "cut" : "copy";
     for (const QString &path : paths) {
-        addresses.append(QUrl::fromLocalFile(path));
+        addresses.append(fileAddress(path));
         lines += '\n' + addresses.last().toEncoded();
     }
     auto *data = new QMimeData;

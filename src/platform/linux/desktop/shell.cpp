@@ -1,5 +1,6 @@
 #include "platform/shell.h"
 
+#include "platform/fileaddress.h"
 #include "platform/filecopy.h"
 #include "platform/linux/desktop/bus.h"
 #include "platform/linux/desktop/desktopentry.h"
@@ -31,7 +32,7 @@ struct Shell {
 
 static QUrl urlOf(const QString &path)
 {
-    return QUrl::fromLocalFile(QFileInfo(path).absoluteFilePath());
+    return platform::fileAddress(QFileInfo(path).absoluteFilePath());
 }
 
 static QVector<platform::DesktopEntry> otherEntriesFor(const QMimeType &type)
