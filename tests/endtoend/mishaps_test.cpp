@@ -169,7 +169,11 @@ class MishapsTest : public QObject {
             QVERIFY(change.begin());
             QVERIFY(eventually([&] { return isDead() || change.isDone(); }));
             QVERIFY(QFile::remove(home->filePath("switch")));
-            QVERIFY(repeatUntil([] { press("ctrl+q"); }, isDead));
+            const auto quit = [&] {
+                change.isDone(); // which also closes a message that comes late
+                press("ctrl+q");
+            };
+            QVERIFY(repeatUntil(quit, isDead));
             const bool killed = program->exitStatus() == QProcess::CrashExit;
             QCOMPARE(program->exitCode(), killed ? SIGKILL : 0);
             QVERIFY2(killed || step > 3, "the switch misses the program's steps");
@@ -460,16 +464,10 @@ private slots:
 
         Change move{ "photos", { "." }, {}, {}, {}, {} };
         move.prepare = [] { return select(red) && (press("ctrl+4"), true); };
-        bool told = false;
-        move.begin = [&] {
-            told = false;
-            return import();
-        };
+        move.begin = import;
         move.isDone = [&] {
-            const QString title = activeTitle();
-            if (!contentsOf(photos()).isEmpty() || title.endsWith("Vistoria"))
-                return told;
-            told |= title == "Import";
+            if (!contentsOf(photos()).isEmpty() || activeTitle().endsWith("Vistoria"))
+                return contentsOf(photos()).isEmpty();
             press("Escape");
             return false;
         };
