@@ -37,8 +37,8 @@ bool hasPngTexts(const ZOV_METADATA_BLOCK *blocks)
 
 bool movePngTextsIntoXmp(ZOV_METADATA_BLOCK **blocks)
 {
-    static const QMap<QString, const char *> properties
-        = { { "Title", "title" }, { "Author", "creator" }, { "Description", "description" }, { "Copyright", "rights" } };
+    static const QMap<QString, const char *> properties = { { "Title", "title" }, { "Author", "creator" },
+        { "Description", "description" }, { "Copyright", "rights" } };
     return xmp::attempt([&] {
         const char exif[] = "http://ns.adobe.com/exif/1.0/", comment[] = "UserComment";
         const auto packet = xmp::parse(*blocks);
