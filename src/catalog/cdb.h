@@ -18,6 +18,7 @@
 
 struct CatalogSearch;
 struct CatalogSearchHit;
+struct FileRow;
 struct ZOV_BITMAP;
 class ZovFileInfo;
 
@@ -108,23 +109,16 @@ public:
         const ZOV_BITMAP *thumbnail, const ZovFileInfo &info, int itemFlags, int rating, int colorLabel);
     int writeImage(int folderId, const QString &name, int imageId, const QDateTime &modified, qint64 size,
         const ZOV_BITMAP *thumbnail, const ZovFileInfo &info, int itemFlags, int rating, int colorLabel);
-    // With a record of encodeThumbnail(), which may have been made on another thread; an empty one for none.
+    // With a record of encodeThumbnail(), which may have been made on another thread, an empty one for none, or null to
+    // keep the stored one. Of a file that was not read to its end the catalog takes nothing.
     int writeEncodedImage(int folderId, const QString &name, int imageId, const QDateTime &modified, qint64 size,
-        const QByteArray &record, const ZovFileInfo &info, int itemFlags, int rating, int colorLabel);
+        const QByteArray *record, const ZovFileInfo &info, int itemFlags, int rating, int colorLabel);
     void updateImageMeta(int imageId, qint64 size, const ZovFileInfo *info, int itemFlags, const QDateTime &modified);
 
-    // True when the row still describes the file. Id, rating, label and mark are set for a stale row too.
-    bool readImage(const QString &folder, const QString &name, const QDateTime &modified, qint64 size, int &imageId,
-        ZovFileInfo *info, int &itemFlags, int &rating, int &colorLabel, bool &tagged);
-    bool readImageInfo(const QString &folder, const QString &name, const QDateTime &modified, qint64 size, int &imageId,
-        ZovFileInfo *info, int &itemFlags, int &rating, int &colorLabel, bool &tagged);
+    FileRow readRow(const QString &folder, const QString &name, const QDateTime &modified, qint64 size);
 
     // Dates are stored as local time, so after a journey they may be some hours off.
     bool isStoredDate(const QByteArray &stored, const QDateTime &modified) const;
-
-    // False for a row that was made only to hold a rating, a category or a place in an album: the keywords and
-    // marks of its file are still to be imported.
-    bool hasBeenRead(int imageId);
 
     // The image id, -1 without a row, 0 while the catalog is closed.
     int getRatingColorTag(const QString &folder, const QString &name, int &rating, int &colorLabel, bool &tagged);
@@ -149,8 +143,7 @@ public:
     int sharedMarks(int imageId);
     void noteFileMarks(int imageId, int rowMarks, int fileMarks);
 
-    void invalidateImage(int imageId);
-    void resetImageSize(const QString &folder, const QString &name);
+    void invalidateImage(int imageId); // the file is to be read again
     void setImageProp(int imageId, int prop, const QStringList &values);
     QStringList getImageProp(int imageId, int prop);
     void deleteImageProp(int imageId, int prop);
@@ -180,8 +173,6 @@ public:
     void setThumbCompression(int mode);
     void setThumbSize(int width, int height);
     QByteArray encodeThumbnail(const ZOV_BITMAP &bitmap) const;
-    int storeThumbnail(int imageId, const ZOV_BITMAP *bitmap, const ZovFileInfo *info, int itemFlags);
-    int storeEncodedThumbnail(int imageId, const QByteArray &record, const ZovFileInfo *info, int itemFlags);
     bool readThumbnail(int imageId, ZOV_BITMAP *bitmap);
     QByteArray readThumbnailText(int imageId); // for decoding on another thread
     static bool decodeThumbnail(const QByteArray &storedText, ZOV_BITMAP *bitmap);

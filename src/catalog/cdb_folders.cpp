@@ -98,8 +98,8 @@ void CDB::copyImageById(int imageId, const QString &newFolder, const QString &ne
             return;
         deleteImageById(replacedId);
         const int copyId = insert("Images",
-            "INSERT INTO Images (FolderID, Filename, Size, ModifiedDate, Rating, Color, Meta) "
-            "SELECT ?, ?, Size, ModifiedDate, Rating, Color, Meta FROM Images WHERE ImageID=?",
+            "INSERT INTO Images (FolderID, Filename, Size, ModifiedDate, Rating, Color, Meta, Content) "
+            "SELECT ?, ?, Size, ModifiedDate, Rating, Color, Meta, Content FROM Images WHERE ImageID=?",
             { folderId, newName, imageId });
         execBound(
             "INSERT INTO TagsTree (ImageID, TagID) SELECT ?, TagID FROM TagsTree WHERE ImageID=?", { copyId, imageId });

@@ -4,10 +4,17 @@
 #include "catalog/blobtext.h"
 #include "catalog/catalogmeta.h"
 #include "catalog/catalogschema.h"
-#include "image/zovfileinfo.h"
+#include "catalog/filerow.h"
+#include "libzov/core/damagedfiles.h"
 
 #define BY_FOLDER_AND_NAME " WHERE FolderID=(SELECT FolderID FROM Folders WHERE Pathname=?) AND Filename=?"
 #define ENTRY_COLUMNS "SELECT Images.ImageID, Size, ModifiedDate, Rating, Color, " IS_TAGGED
+
+// The column Content has what ZovFileInfo::content was when the file was last read, or one of these. Rows of earlier
+// versions have none; whether those had read the file tells the row in ImagesInfo.
+enum RowContent { ToBeReadAgain = -1, NoReading = ZovFileInfo::Unread, EarlierReading = 100 };
+#define ROW_CONTENT \
+    "ifnull(Content, iif(EXISTS (SELECT 1 FROM ImagesInfo WHERE ImagesInfo.ImageID=Images.ImageID), 100, 0))"
 
 static CatalogEntry collectEntry(const SqlRow &row)
 {
@@ -68,14 +75,13 @@ int CDB::getOrCreateImageId(const QString &folder, const QString &name, const QD
 int CDB::getOrAddImage(const QString &folder, const QString &name, const QDateTime &modified, qint64 size)
 {
     const auto guard = lock();
-    int imageId, itemFlags, rating = 0, colorLabel = 0;
-    bool tagged;
-    if (readImage(folder, name, modified, size, imageId, nullptr, itemFlags, rating, colorLabel, tagged))
-        return imageId;
-    // Without the description the thumbnail loader reads the file.
+    const FileRow row = readRow(folder, name, modified, size);
+    if (row.matches)
+        return row.imageId;
+    int imageId = -1;
     const int failed = write(Cached, [&] {
         imageId = getOrCreateImageId(folder, name, modified, size);
-        execBound("UPDATE Images SET Size=0, Meta=NULL WHERE ImageID=?", { imageId });
+        invalidateImage(imageId);
         deleteThumbnail(imageId);
     });
     return failed ? -1 : imageId;
@@ -118,7 +124,7 @@ bool CDB::getImageMeta(int imageId, QString &folder, QString &name, ZovFileInfo 
 void CDB::writeImageInfo(int imageId, const ZovFileInfo &fileInfo)
 {
     const ZOV_FILEINFO &info = fileInfo.info;
-    const bool isImage = fileInfo.valid == ZovFileInfo::Image;
+    const bool isImage = fileInfo.content == ZovFileInfo::Image;
     execBound("REPLACE INTO ImagesInfo (ImageID, Width, Height, Orient, Format, Depth, Duration) "
               "VALUES(?, ?, ?, ?, ?, ?, ?)",
         { imageId, info.width, info.height, int(info.height >= info.width),
@@ -136,15 +142,15 @@ int CDB::writeImage(int folderId, const QString &name, int imageId, const QDateT
     const ZOV_BITMAP *thumbnail, const ZovFileInfo &info, int itemFlags, int rating, int colorLabel)
 {
     const QByteArray record = thumbnail && folderId >= 0 ? encodeThumbnail(*thumbnail) : QByteArray();
-    return writeEncodedImage(folderId, name, imageId, modified, size, record, info, itemFlags, rating, colorLabel);
+    return writeEncodedImage(folderId, name, imageId, modified, size, &record, info, itemFlags, rating, colorLabel);
 }
 
 int CDB::writeEncodedImage(int folderId, const QString &name, int imageId, const QDateTime &modified, qint64 size,
-    const QByteArray &record, const ZovFileInfo &info, int itemFlags, int rating, int colorLabel)
+    const QByteArray *record, const ZovFileInfo &info, int itemFlags, int rating, int colorLabel)
 {
-    if (folderId < 0)
-        return -1;
-    const QByteArray storedThumbnail = BlobText::encoded(record);
+    if (folderId < 0 || !info.wasRead())
+        return imageId;
+    const QByteArray storedThumbnail = record ? BlobText::encoded(*record) : QByteArray();
     const QByteArray meta = BlobText::encoded(buildCatalogMeta(info, itemFlags));
 
     const int failed = write(Cached, [&] {
@@ -159,17 +165,17 @@ int CDB::writeEncodedImage(int folderId, const QString &name, int imageId, const
 
         if (imageId < 0)
             imageId = insert("Images",
-                "INSERT INTO Images (FolderID, Filename, Size, ModifiedDate, Rating, Color, Meta) "
-                "VALUES(?, ?, ?, ?, ?, ?, ?)",
-                { folderId, name, size, modified, rating, colorLabel, meta });
+                "INSERT INTO Images (FolderID, Filename, Size, ModifiedDate, Rating, Color, Meta, Content) "
+                "VALUES(?, ?, ?, ?, ?, ?, ?, ?)",
+                { folderId, name, size, modified, rating, colorLabel, meta, info.content });
         else
-            execBound("UPDATE Images SET Size=?, ModifiedDate=?, Rating=?, Color=?, Meta=? WHERE ImageID=?",
-                { size, modified, rating, colorLabel, meta, imageId });
+            execBound("UPDATE Images SET Size=?, ModifiedDate=?, Rating=?, Color=?, Meta=?, Content=? WHERE ImageID=?",
+                { size, modified, rating, colorLabel, meta, info.content, imageId });
 
-        if (record.isEmpty())
+        if (record && record->isEmpty())
             deleteThumbnail(imageId);
-        else
-            writeThumbnail(imageId, folderId, storedThumbnail, record.size());
+        else if (record)
+            writeThumbnail(imageId, folderId, storedThumbnail, record->size());
         if (info.isValid())
             writeImageInfo(imageId, info);
     });
@@ -186,7 +192,7 @@ void CDB::updateSizeAndDate(int imageId, qint64 size, const QDateTime &modified)
 void CDB::updateImageMeta(int imageId, qint64 size, const ZovFileInfo *info, int itemFlags, const QDateTime &modified)
 {
     // A row that has never been read must not pass for a current one.
-    if (size == 0 || !hasBeenRead(imageId))
+    if (size == 0 || queryInt("SELECT " ROW_CONTENT " FROM Images WHERE ImageID=?", { imageId }) == NoReading)
         return;
     write(Cached, [&] {
         updateSizeAndDate(imageId, size, modified);
@@ -196,52 +202,46 @@ void CDB::updateImageMeta(int imageId, qint64 size, const ZovFileInfo *info, int
     });
 }
 
-bool CDB::readImage(const QString &folder, const QString &name, const QDateTime &modified, qint64 size, int &imageId,
-    ZovFileInfo *info, int &itemFlags, int &rating, int &colorLabel, bool &tagged)
+FileRow CDB::readRow(const QString &folder, const QString &name, const QDateTime &modified, qint64 size)
 {
-    CatalogEntry entry;
+    FileRow file;
     QByteArray meta;
-    int duration = 0;
-    query(ENTRY_COLUMNS ", Meta, Duration FROM Images LEFT JOIN ImagesInfo USING (ImageID)" BY_FOLDER_AND_NAME,
+    int duration = 0, content = NoReading;
+    query(ENTRY_COLUMNS ", Meta, Duration, " ROW_CONTENT
+                        " FROM Images LEFT JOIN ImagesInfo USING (ImageID)" BY_FOLDER_AND_NAME,
         { folderKey(folder), name }, [&](const SqlRow &row) {
-            entry = collectEntry(row);
+            static_cast<CatalogEntry &>(file) = collectEntry(row);
             meta = row.bytes(6);
             duration = row.integer(7);
+            content = row.integer(8);
         });
-    imageId = entry.imageId;
-    if (imageId < 0)
-        return false;
-    rating = entry.rating;
-    colorLabel = entry.colorLabel;
-    tagged = entry.tagged;
+    if (file.imageId < 0)
+        return file;
+    file.matches = content != ToBeReadAgain && isSameSize(file, size)
+        && (size == 0 || isStoredDate(file.modifiedDate, modified));
+    if (file.matches && size != 0 && file.modifiedDate != catalogDateText(modified))
+        write(Cached, [&] { updateSizeAndDate(file.imageId, size, modified); });
+    if (content == NoReading)
+        return file;
+    file.state = FileRow::Outdated;
+    if (!file.matches || !readStoredMeta(meta, file.info, file.itemFlags))
+        return file;
 
-    if (meta.isEmpty() || !isSameSize(entry, size) || (size != 0 && !isStoredDate(entry.modifiedDate, modified)))
-        return false;
-    if (size != 0 && entry.modifiedDate != catalogDateText(modified))
-        write(Cached, [&] { updateSizeAndDate(imageId, size, modified); });
-    if (!info)
-        return true;
-    if (!readStoredMeta(meta, *info, itemFlags))
-        return false;
-    if (entry.size > std::numeric_limits<qint32>::max())
-        info->info.fileSize = entry.size;
-    if (duration > 0) {
-        info->valid = ZovFileInfo::Media;
-        info->duration = duration;
-        info->info.width = info->info.height = 0;
+    if (file.size > std::numeric_limits<qint32>::max())
+        file.info.info.fileSize = file.size;
+    file.info.duration = duration;
+    if (content != EarlierReading) {
+        file.info.content = content;
+        file.state = FileRow::Current;
+        return file;
     }
-    return true;
-}
-
-bool CDB::readImageInfo(const QString &folder, const QString &name, const QDateTime &modified, qint64 size,
-    int &imageId, ZovFileInfo *info, int &itemFlags, int &rating, int &colorLabel, bool &tagged)
-{
-    return readImage(folder, name, modified, size, imageId, info, itemFlags, rating, colorLabel, tagged);
-}
-
-bool CDB::hasBeenRead(int imageId)
-{
-    return queryInt("SELECT ImageID FROM ImagesInfo WHERE ImageID=?", { imageId }) >= 0;
+    // Those have lost the format of drawings, and would hide them.
+    if (duration > 0)
+        file.info.content = ZovFileInfo::Media;
+    file.info.info.flags |= ZOV_INFO_UNREAD;
+    if (file.info.content == ZovFileInfo::Media || (file.info.isValid() && file.info.info.width > 0))
+        file.state = FileRow::OfEarlierVersion;
+    return file;
 }
 
 int CDB::getRatingColorTag(const QString &folder, const QString &name, int &rating, int &colorLabel, bool &tagged)
@@ -361,14 +361,7 @@ void CDB::noteFileMarks(int imageId, int rowMarks, int marksInFile)
 void CDB::invalidateImage(int imageId)
 {
     if (imageId > 0)
-        execBound("UPDATE Images SET ModifiedDate=0 WHERE ImageID=?", { imageId });
-}
-
-void CDB::resetImageSize(const QString &folder, const QString &name)
-{
-    const int imageId = getImageId(folder, name);
-    if (imageId > 0)
-        execBound("UPDATE Images SET Size=0 WHERE ImageID=?", { imageId });
+        execBound("UPDATE Images SET Content=-1 WHERE ImageID=? AND " ROW_CONTENT "<>0", { imageId });
 }
 
 void CDB::setImageProp(int imageId, int prop, const QStringList &values)

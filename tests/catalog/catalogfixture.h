@@ -4,6 +4,7 @@
 #include "catalog/cdb.h"
 #include "core/appsettings.h"
 #include "core/catalogsettings.h"
+#include "image/zovfileinfo.h"
 #include "tests/support/testing.h"
 
 struct CatalogFixture {
@@ -45,6 +46,13 @@ struct CatalogFixture {
         int value = -1;
         db->query(sql, {}, [&](const SqlRow &row) { value = row.integer(0); });
         return value;
+    }
+
+    static ZovFileInfo noPicture()
+    {
+        ZovFileInfo info;
+        info.content = ZovFileInfo::NoPicture;
+        return info;
     }
 
     const QDateTime date { QDate(2024, 1, 2), QTime(3, 4, 5) };

@@ -1,5 +1,5 @@
 #include "catalog/categorypath.h"
-#include "image/zovfileinfo.h"
+#include "catalog/filerow.h"
 #include "tests/catalog/catalogfixture.h"
 
 static QString namesOf(const QList<CatalogFileEntry> &files)
@@ -56,15 +56,15 @@ private slots:
         const CatalogFixture f;
         const qint64 size = 5'000'000'000;
         const int id = addWithThumbnail(f, "/Bob's/", "a'.jpg", size);
-        ZovFileInfo info;
-        int foundId, flags = 0, rating = 0, label = 0;
-        bool tagged;
+        FileRow row;
         const auto isCurrent = [&](const QDateTime &date, qint64 bytes) {
-            return f.db->readImage("/Bob's", "a'.jpg", date, bytes, foundId, &info, flags, rating, label, tagged);
+            row = f.db->readRow("/Bob's", "a'.jpg", date, bytes);
+            return row.state == FileRow::Current;
         };
         QVERIFY(isCurrent(f.date, size));
-        QCOMPARE(QList<int>({ foundId, flags, rating, label, info.info.width }), QList<int>({ id, 0x40, 3, 2, 900 }));
-        QVERIFY(!isCurrent(f.date.addSecs(1), size) && foundId == id);
+        QCOMPARE(QList<int>({ row.imageId, row.itemFlags, row.rating, row.colorLabel, row.info.info.width }),
+            QList<int>({ id, 0x40, 3, 2, 900 }));
+        QVERIFY(!isCurrent(f.date.addSecs(1), size) && row.imageId == id);
         QVERIFY(!isCurrent(f.date, size + 1) && !isCurrent(f.date, 0));
 
         // In another time zone the file's date reads otherwise.
@@ -81,6 +81,41 @@ private slots:
         QVERIFY(!isCurrent(f.date, size) && !hasThumbnail(f.db, id));
     }
 
+    // Each step changes the row that the one before has left.
+    void whatARowSaysOfItsFile()
+    {
+        const CatalogFixture f;
+        const int id = f.rate("/p/a", 4);
+        ZovFileInfo picture, unread;
+        picture.setPlainImage(900, 700, 0);
+        const auto store = [&](const ZovFileInfo &info) {
+            f.db->addImage("/p/", "a", id, f.date, 10, nullptr, info, 0, 4, 0);
+        };
+        const auto sql = [&](const char *statement) { return [&f, statement] { f.db->exec(statement); }; };
+        const struct {
+            const char *name;
+            std::function<void()> step;
+            int state, content;
+        } steps[] = {
+            { "only rated", [] {}, FileRow::NeverRead, ZovFileInfo::Unread },
+            { "the disk failed", [&] { store(unread); }, FileRow::NeverRead, ZovFileInfo::Unread },
+            { "read", [&] { store(picture); }, FileRow::Current, ZovFileInfo::Image },
+            { "failed again", [&] { store(unread); }, FileRow::Current, ZovFileInfo::Image },
+            { "to be read again", [&] { f.db->invalidateImage(id); }, FileRow::Outdated, ZovFileInfo::Unread },
+            { "no picture", [&] { store(f.noPicture()); }, FileRow::Current, ZovFileInfo::NoPicture },
+            { "read by an earlier version", [&] { store(picture), sql("UPDATE Images SET Content=NULL")(); },
+                FileRow::OfEarlierVersion, ZovFileInfo::Image },
+            { "it could not read it", sql("DELETE FROM ImagesInfo"), FileRow::NeverRead, ZovFileInfo::Unread },
+        };
+        for (const auto &step : steps) {
+            step.step();
+            const FileRow row = f.db->readRow("/p/", "a", f.date, 10);
+            QVERIFY2(row.state == step.state && row.info.content == step.content, step.name);
+            QCOMPARE(row.info.wasRead(), row.state == FileRow::Current);
+            QCOMPARE(row.rating, 4);
+        }
+    }
+
     void ratingsSurviveRereading()
     {
         const CatalogFixture f;
@@ -91,7 +126,7 @@ private slots:
 
         // Rated after the loader found no row, and before it wrote one.
         const int rated = f.rate("/p/b", 5);
-        QCOMPARE(f.db->addImage("/p/", "b", -1, f.date, 10, nullptr, ZovFileInfo(), 0, 0, 0), rated);
+        QCOMPARE(f.db->addImage("/p/", "b", -1, f.date, 10, nullptr, f.noPicture(), 0, 0, 0), rated);
         QCOMPARE(f.ratingOf("/p/b"), 5);
     }
 

@@ -227,7 +227,7 @@ bool ItemData::passesFilter(quint32 filter, bool byExtension) const
     if (ensureInfo())
         return filter & ShowImages;
     // An unread file passes, or the loader would never find out what it is.
-    return !has(InfoRead) || (filter & ShowOthers);
+    return !imageInfo().wasRead() || (filter & ShowOthers);
 }
 
 void ItemData::dropImageInfo()

@@ -160,7 +160,8 @@ public:
     void assignCategory(int tagId);
     void unassignCategory(int tagId);
     void clearCategories();
-    void updateCatalogImageInfo();
+    // With what a reading of the file has just given.
+    void updateCatalogImageInfo(const ZovFileInfo &file);
 
     // Image information. Without it the readers answer an empty text, 0 or false.
     const QImage *thumbnail() const; // null when there is none

@@ -163,6 +163,26 @@ private slots:
         }
     }
 
+    void whatTheDiskRefusedIsReadAtTheNextVisit()
+    {
+        const QString photo = folder.filePath("share.jpg"), away = photo + ".away";
+        QVERIFY(writeJpeg(photo, quadrants(64, 48)));
+        QVERIFY(writeXmpFieldsToFile(photo, { { "xmp.Rating", 4 } }, 0, MetadataUpdateOptions()));
+        for (const bool thumbnails : { true, false }) {
+            const Items items({ photo });
+            QVERIFY(QFile::rename(photo, away));
+            ThumbLoaderThread loader;
+            loader.setFileList(QString(), items, 96, 96, 192, 144, thumbnails, false, CDB::instance());
+            QTRY_VERIFY(!loader.isBusy());
+            const auto result = loader.takeResults().value(0).second;
+            items[0]->setImageInfo(*result);
+            QVERIFY(items[0]->passesFilter(ItemData::ShowImages, false));
+            QCOMPARE(CDB::instance()->getImageId(folder.path() + '/', "share.jpg"), -1);
+            QVERIFY(QFile::rename(away, photo));
+        }
+        QCOMPARE(loadOne(photo)->rating, 4);
+    }
+
     void anUnreadableFileIsAnsweredToo()
     {
         QVERIFY(writeFile(folder.filePath("broken.jpg"), "nothing"));
