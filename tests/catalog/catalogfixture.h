@@ -32,13 +32,13 @@ struct CatalogFixture {
 
     int rate(const QString &filePath, int rating) const
     {
-        return db->setRating(filePath.section('/', 0, -2), filePath.section('/', -1), rating, 10, date);
+        return db->setRating(filePath, rating, 10, date);
     }
 
     // -1 for a file without a row.
     int ratingOf(const QString &filePath) const
     {
-        return db->getRating(db->getImageId(filePath.section('/', 0, -2), filePath.section('/', -1)));
+        return db->getRating(db->getImageId(filePath));
     }
 
     int number(const QByteArray &sql) const

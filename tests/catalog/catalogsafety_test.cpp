@@ -53,7 +53,7 @@ class CatalogSafetyTest : public QObject {
         std::thread([&] {
             f.db->beginTransaction();
             for (int i = 0;; ++i) {
-                f.db->addImage(folder, "loaded" + QString::number(i), -1, f.date, 1, nullptr, f.noPicture(), 0, 0, 0);
+                f.db->storeFile(folder + "loaded" + QString::number(i), f.date, 1, nullptr, f.noPicture(), 0);
                 std::this_thread::yield();
             }
         }).detach();

@@ -234,7 +234,6 @@ private:
     bool gpsPosition(double *latitude, double *longitude) const;
     const ZOV_IPTC *iptcRecord() const;
     void buildLabels() const;
-    QString catalogFolder() const;
     bool hasCatalogRow() const;
 
     std::unique_ptr<ItemInfo> itemInfo;

@@ -2,6 +2,7 @@
 
 #include "catalog/cdb.h"
 #include "core/knownformats.h"
+#include "core/pathparts.h"
 #include "disk/archive/archivefeed.h"
 #include "disk/sidefiles/sidefile.h"
 #include "image/loadoptions.h"
@@ -19,10 +20,8 @@ ThumbJob::ThumbJob(const ItemData &item, std::shared_ptr<const ThumbnailSettings
     , catalog(item.isArchiveEntry() ? nullptr : database)
     , archive(std::move(archive))
     , permission(catalog && !item.isParentEntry() ? std::move(permission) : nullptr)
-    , path(item.filePath())
-    , folder(item.folderPath())
-    , storedFolder(catalog ? catalogSettings().toStoredPath(item.folderPath()) : QString())
-    , fileName(item.fileName())
+    , listedPath(item.filePath())
+    , path(listedPath)
     , modified(item.lastModified())
     , fileSize(item.fileSize())
     , isFolder(item.isDir())
@@ -44,7 +43,7 @@ void ThumbJob::lookupCatalog()
 {
     if (!catalog)
         return;
-    FileRow row = catalog->readRow(storedFolder, fileName, modified, fileSize);
+    FileRow row = catalog->readRow(listedPath, modified, fileSize);
     state = row.state;
     result->imageId = row.imageId;
     result->rating = row.rating;
@@ -64,7 +63,7 @@ void ThumbJob::lookupCatalog()
 
 void ThumbJob::prepareToRead()
 {
-    mayStore = permission && permission->holdsFor(folder);
+    mayStore = permission && permission->holdsFor(folderOfPath(listedPath));
     // The sidecar of a link lies beside the file that it points to.
     const QString target = isLink ? QFileInfo(path).canonicalFilePath() : QString();
     if (!target.isEmpty())
@@ -170,13 +169,16 @@ void ThumbJob::takeInformation()
 void ThumbJob::noteFileRead()
 {
     const MetadataUpdateOptions &options = settings->metadataOptions;
-    marksInFile = Marks(ItemData::ratingLabelFromXmp(result->info, result->metadataKinds & ThumbLoadResult::Xmp));
     // Whoever asks for stars or a category wants each photo once, without the backups of earlier versions.
-    const bool isPhoto = !isSideFile(fileName);
-    if (!options.xmpRatingImport || !isPhoto)
-        marksInFile->rating = 0;
-    if (!options.xmpLabelImport || !isPhoto)
-        marksInFile->colorLabel = 0;
+    const bool isPhoto = !isSideFile(fileNameOfPath(listedPath));
+    const auto both = [](bool rating, bool label) { return (rating ? 0xFF : 0) | (label ? 0xFF00 : 0); };
+    marksInFile.emplace();
+    marksInFile->marks = ItemData::ratingLabelFromXmp(result->info, result->metadataKinds & ThumbLoadResult::Xmp);
+    marksInFile->imported = isPhoto ? both(options.xmpRatingImport, options.xmpLabelImport) : 0;
+    if (result->readOnRequest)
+        marksInFile->occasion = ownMarksMayGo ? FileMarks::ReadOverOwn : FileMarks::ReadOnRequest;
+    else if (state == FileRow::Outdated)
+        marksInFile->doubtful = both(options.xmpRating, options.xmpLabel);
     result->rewrittenHere = metadataRewritten && !thumbnailOutdated;
     result->keywordsImported = isPhoto
         && (metadataRewritten || result->readOnRequest || state == FileRow::NeverRead
@@ -240,61 +242,46 @@ void ThumbJob::reread(bool importKeywords, bool mayGo)
     keepForCatalog(nullptr);
 }
 
-// `shared` is what row and file last agreed on. Where the file is silent, the catalog's mark stays.
-int ThumbJob::mergedMark(int inCatalog, int shared, int inFile, bool writtenToFiles) const
-{
-    // Rows of older catalogs don't know what they took from the file.
-    const bool unknown = writtenToFiles && state == FileRow::Outdated && shared == 0;
-    bool setByUser = inCatalog != shared && !unknown;
-    if (result->readOnRequest)
-        setByUser = inCatalog != shared && inCatalog > 0 && !ownMarksMayGo;
-    return inFile > 0 && !setByUser ? inFile : inCatalog;
-}
-
 // Asks the catalog again: the user may have rated or tagged the file while it was being read.
-void ThumbJob::mergeMarks()
+void ThumbJob::settleMarks()
 {
-    Marks present, shared;
+    int marks = 0;
     if (catalog) {
-        const int imageId
-            = catalog->getRatingColorTag(storedFolder, fileName, present.rating, present.colorLabel, result->tagged);
-        if (marksInFile && imageId > 0)
-            shared = Marks(catalog->sharedMarks(imageId));
+        result->imageId
+            = catalog->getRatingColorTag(listedPath, result->rating, result->colorLabel, result->tagged);
+        marks = packMarks(result->rating, result->colorLabel);
     }
-    const MetadataUpdateOptions &options = settings->metadataOptions;
-    const Marks inFile = marksInFile.value_or(Marks());
-    result->rating = mergedMark(present.rating, shared.rating, inFile.rating, options.xmpRating);
-    result->colorLabel = mergedMark(present.colorLabel, shared.colorLabel, inFile.colorLabel, options.xmpLabel);
-    ownMarksStayed = (inFile.rating > 0 && inFile.rating != result->rating)
-        || (inFile.colorLabel > 0 && inFile.colorLabel != result->colorLabel);
-}
-
-void ThumbJob::writeToCatalog()
-{
-    const int itemFlags = int(ItemData::loadFlagsToItemFlags(result->metadataKinds));
-    platform::trace("ThumbLoaderThread - ADD into DB (%d)\n", result->imageId);
-    result->imageId = catalog->writeEncodedImage(catalog->addFolder(storedFolder), fileName, result->imageId, modified,
-        fileSize, encodedThumbnail ? &*encodedThumbnail : nullptr, *unturnedInfo, itemFlags, result->rating,
-        result->colorLabel);
+    if (!marksInFile)
+        return;
+    if (mayStore && result->imageId > 0)
+        marks = catalog->takeFileMarks(result->imageId, *marksInFile);
+    else
+        marks = marksInFile->mergedInto(marks, result->imageId > 0 ? catalog->sharedMarks(result->imageId) : 0);
+    result->rating = marks & 0xFF;
+    result->colorLabel = marks >> 8;
+    for (const int part : { 0xFF, 0xFF00 }) {
+        const int inFile = marksInFile->marks & marksInFile->imported & part;
+        ownMarksStayed |= inFile && inFile != (marks & part);
+    }
 }
 
 std::shared_ptr<ThumbLoadResult> ThumbJob::finish()
 {
     if (failed)
         return nullptr;
-    mergeMarks();
     if (unturnedInfo)
-        writeToCatalog();
+        catalog->storeFile(listedPath, modified, fileSize, encodedThumbnail ? &*encodedThumbnail : nullptr, *unturnedInfo,
+            int(ItemData::loadFlagsToItemFlags(result->metadataKinds)));
+    settleMarks();
     if (!note.isEmpty() && result->imageId > 0) {
         receiveMarks(note, result->imageId);
         readAside([path = path] { platform::removeFileNote(path); });
-        catalog->getRatingColorTag(storedFolder, fileName, result->rating, result->colorLabel, result->tagged);
+        catalog->getRatingColorTag(listedPath, result->rating, result->colorLabel, result->tagged);
         result->hasCategories = catalog->imageHasTag(result->imageId);
     }
     if (!mayStore || !marksInFile || isFolder)
         return result;
 
-    catalog->noteFileMarks(result->imageId, packMarks(result->rating, result->colorLabel), marksInFile->packed());
     if (result->keywordsImported) {
         MetadataUpdateOptions options = settings->metadataOptions;
         options.importKeywords = importsKeywords;

@@ -3,6 +3,7 @@
 // job may outlive the list that it was made for. Only read() may wait for the disk.
 #pragma once
 
+#include "catalog/filemarks.h"
 #include "catalog/filerow.h"
 #include "core/catalogsettings.h"
 #include "items/thumbnails/thumbloadresult.h"
@@ -60,19 +61,6 @@ public:
     bool forVisibleRow = false;
 
 private:
-    struct Marks {
-        Marks() = default;
-        explicit Marks(int packed)
-            : rating(packed & 0xFF)
-            , colorLabel(packed >> 8 & 0xFF)
-        {
-        }
-        int packed() const { return packMarks(rating, colorLabel); }
-
-        int rating = 0;
-        int colorLabel = 0;
-    };
-
     void prepareToRead();
     void readContent();
     void makeFolderThumbnail();
@@ -84,9 +72,7 @@ private:
     void keepForCatalog(const ZOV_BITMAP *thumbnail);
     void present(ZOV_BITMAP *bitmap);
     void noteFileRead();
-    int mergedMark(int inCatalog, int shared, int inFile, bool writtenToFiles) const;
-    void mergeMarks();
-    void writeToCatalog();
+    void settleMarks();
 
     const std::shared_ptr<const ThumbnailSettings> settings;
     CDB *const catalog;
@@ -94,10 +80,8 @@ private:
     const std::shared_ptr<CatalogPermission> permission;
     bool mayStore = false;
     bool ownMarksMayGo = false;
-    QString path;
-    QString folder;
-    QString storedFolder;
-    QString fileName;
+    const QString listedPath; // which has the catalog's row
+    QString path;             // where a link leads
     QDateTime modified;
     qint64 fileSize;
     bool isFolder;
@@ -112,7 +96,7 @@ private:
     bool isShown = false;
     bool mustRead = true;             // what the catalog has won't do
     bool thumbnailStays = false;      // that in the catalog
-    std::optional<Marks> marksInFile; // when it has been read
+    std::optional<FileMarks> marksInFile; // when it has been read
     QByteArray storedThumbnail;
     QByteArray note; // marks that came with a new file
 

@@ -139,7 +139,7 @@ private slots:
         QVERIFY(writeJpeg(picture, quadrants(40, 20)));
         for (const QString &path : { picture, folder.filePath("photos") }) {
             const QFileInfo file(path);
-            CDB::instance()->setRating(folder.path() + '/', file.fileName(), 4, 1, file.lastModified().addDays(-1));
+            CDB::instance()->setRating(path, 4, 1, file.lastModified().addDays(-1));
             const auto result = loadOne(path);
             QVERIFY(!result->thumbnail.isNull());
             QCOMPARE(result->rating, 4);
@@ -177,7 +177,7 @@ private slots:
             const auto result = loader.takeResults().value(0).second;
             items[0]->setImageInfo(*result);
             QVERIFY(items[0]->passesFilter(ItemData::ShowImages, false));
-            QCOMPARE(CDB::instance()->getImageId(folder.path() + '/', "share.jpg"), -1);
+            QCOMPARE(CDB::instance()->getImageId(photo), -1);
             QVERIFY(QFile::rename(away, photo));
         }
         QCOMPARE(loadOne(photo)->rating, 4);
@@ -227,7 +227,7 @@ private slots:
         FileOperation::File file(path);
         MarksToSend({ &file }).give(&file);
         for (int rating : { 4, 0 }) {
-            catalog->deleteImage(folder.path() + '/', "deleted.jpg");
+            catalog->deleteImage(path);
             const auto result = loadOne(path);
             QCOMPARE(result->rating, rating);
             QCOMPARE(result->hasCategories, rating > 0);
