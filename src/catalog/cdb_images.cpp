@@ -12,11 +12,17 @@
 #define BY_FOLDER_AND_NAME " WHERE FolderID=(SELECT FolderID FROM Folders WHERE Pathname=?) AND Filename=?"
 #define ENTRY_COLUMNS "SELECT Images.ImageID, Size, ModifiedDate, Rating, Color, " IS_TAGGED
 
-// The column Content has what ZovFileInfo::content was when the file was last read, or one of these. Rows of earlier
-// versions have none; whether those had read the file tells the row in ImagesInfo.
-enum RowContent { ToBeReadAgain = -1, NoReading = ZovFileInfo::Unread, EarlierReading = 100 };
+// The column Content is the one sign that a file was read. It tells what ZovFileInfo::content was then, and in which
+// version of the description; or one of these. Catalogs from before it have none, and tell it by their row in ImagesInfo.
+enum Content { ToBeReadAgain = -1, NoReading = 0, ReadLongAgo = 1 };
 #define ROW_CONTENT \
-    "ifnull(Content, iif(EXISTS (SELECT 1 FROM ImagesInfo WHERE ImagesInfo.ImageID=Images.ImageID), 100, 0))"
+    "ifnull(Content, EXISTS (SELECT 1 FROM ImagesInfo WHERE ImagesInfo.ImageID=Images.ImageID))"
+constexpr int contentKinds = 4;
+
+static int contentOf(const ZovFileInfo &info)
+{
+    return catalogMetaVersion * contentKinds + info.content;
+}
 
 static CatalogEntry collectEntry(const SqlRow &row)
 {
@@ -151,10 +157,10 @@ int CDB::storeFile(const QString &path, const QDateTime &modified, qint64 size, 
         if (imageId < 0)
             imageId = insert("Images",
                 "INSERT INTO Images (FolderID, Filename, Size, ModifiedDate, Meta, Content) VALUES(?, ?, ?, ?, ?, ?)",
-                { folderId, place.name, size, modified, meta, info.content });
+                { folderId, place.name, size, modified, meta, contentOf(info) });
         else
             execBound("UPDATE Images SET Size=?, ModifiedDate=?, Meta=?, Content=? WHERE ImageID=?",
-                { size, modified, meta, info.content, imageId });
+                { size, modified, meta, contentOf(info), imageId });
 
         if (record && record->isEmpty())
             deleteThumbnail(imageId);
@@ -215,16 +221,18 @@ FileRow CDB::readRow(const QString &path, const QDateTime &modified, qint64 size
     if (file.size > std::numeric_limits<qint32>::max())
         file.info.info.fileSize = file.size;
     file.info.duration = duration;
-    if (content != EarlierReading) {
-        file.info.content = content;
+    if (content != ReadLongAgo)
+        file.info.content = content % contentKinds;
+    else if (duration > 0)
+        file.info.content = ZovFileInfo::Media;
+    if (content / contentKinds >= catalogMetaVersion) {
         file.state = FileRow::Current;
         return file;
     }
-    // Those have lost the format of drawings, and would hide them.
-    if (duration > 0)
-        file.info.content = ZovFileInfo::Media;
     file.info.info.flags |= ZOV_INFO_UNREAD;
-    if (file.info.content == ZovFileInfo::Media || (file.info.isValid() && file.info.info.width > 0))
+    // Long ago, drawings lost their format, and would be hidden.
+    if (content != ReadLongAgo || file.info.content == ZovFileInfo::Media
+        || (file.info.isValid() && file.info.info.width > 0))
         file.state = FileRow::OfEarlierVersion;
     return file;
 }
