@@ -233,7 +233,7 @@ QString ItemData::comment() const
 
 bool ItemData::hasFormat(std::initializer_list<int> knownFormats, std::initializer_list<const char *> suffixes) const
 {
-    if (!has(InfoRead))
+    if (!imageInfo().wasRead() && !ensureInfo())
         return std::find(suffixes.begin(), suffixes.end(), suffix()) != suffixes.end();
     return ensureInfo() && formatIndex() >= 0 && std::any_of(knownFormats.begin(), knownFormats.end(), [this](int id) {
         return knownFormatIndex(id) == formatIndex();

@@ -43,19 +43,11 @@ void ThumbJob::lookupCatalog()
 {
     if (!catalog)
         return;
-    FileRow row = catalog->readRow(listedPath, modified, fileSize);
-    state = row.state;
+    row = catalog->readRow(listedPath, modified, fileSize);
     result->imageId = row.imageId;
-    result->rating = row.rating;
-    result->colorLabel = row.colorLabel;
-    result->tagged = row.tagged;
     result->hasCategories = row.imageId >= 0 && catalog->imageHasTag(row.imageId);
-    tookOldInformation = state == FileRow::OfEarlierVersion && !isShown;
-    mustRead = metadataRewritten || (state != FileRow::Current && !tookOldInformation);
-    if (!mustRead) {
-        result->info = std::move(row.info);
-        result->metadataKinds = ItemData::catalogFlagsToLoadFlags(quint32(row.itemFlags));
-    }
+    tookOldInformation = row.state == FileRow::OfEarlierVersion && !isShown;
+    mustRead = metadataRewritten || (row.state != FileRow::Current && !tookOldInformation);
     thumbnailStays = row.matches && !thumbnailOutdated;
     if (wantsThumbnail() && thumbnailStays)
         storedThumbnail = catalog->readThumbnailText(row.imageId);
@@ -78,7 +70,7 @@ void ThumbJob::read()
     }
     prepareToRead();
     readContent();
-    if (mayStore && state == FileRow::NeverRead && !isFolder && !failed)
+    if (mayStore && row.state == FileRow::NeverRead && !isFolder && !failed)
         note = platform::readFileNote(path);
 }
 
@@ -162,7 +154,7 @@ void ThumbJob::takeInformation()
 {
     result->classifyMetadata();
     result->readMetadataDetails();
-    if (mustRead && result->info.wasRead())
+    if (mustRead && !isFolder && result->info.wasRead())
         noteFileRead();
 }
 
@@ -177,14 +169,14 @@ void ThumbJob::noteFileRead()
     marksInFile->imported = isPhoto ? both(options.xmpRatingImport, options.xmpLabelImport) : 0;
     if (result->readOnRequest)
         marksInFile->occasion = ownMarksMayGo ? FileMarks::ReadOverOwn : FileMarks::ReadOnRequest;
-    else if (state == FileRow::Outdated)
+    else if (row.state == FileRow::Outdated)
         marksInFile->doubtful = both(options.xmpRating, options.xmpLabel);
     result->rewrittenHere = metadataRewritten && !thumbnailOutdated;
     result->keywordsImported = isPhoto
-        && (metadataRewritten || result->readOnRequest || state == FileRow::NeverRead
-            || (state == FileRow::Outdated && options.updateFileChanged)
+        && (metadataRewritten || result->readOnRequest || row.state == FileRow::NeverRead
+            || (row.state == FileRow::Outdated && options.updateFileChanged)
             // Earlier versions have missed some, but the user may also have removed some there.
-            || (state == FileRow::OfEarlierVersion && !result->hasCategories));
+            || (row.state == FileRow::OfEarlierVersion && !result->hasCategories));
 }
 
 void ThumbJob::readFileInformation()
@@ -220,11 +212,16 @@ bool ThumbJob::turnSizeUpright()
 
 void ThumbJob::loadInformation()
 {
-    if (!mustRead && !thumbnailOutdated)
-        return result->readMetadataDetails();
-    readFileInformation();
-    takeInformation();
-    keepForCatalog(nullptr);
+    if (mustRead || thumbnailOutdated)
+        readFileInformation();
+    if (result->info.wasRead()) {
+        takeInformation();
+        keepForCatalog(nullptr);
+        return;
+    }
+    result->info = std::move(row.info);
+    result->metadataKinds = ItemData::catalogFlagsToLoadFlags(quint32(row.itemFlags));
+    result->readMetadataDetails();
 }
 
 void ThumbJob::reread(bool importKeywords, bool mayGo)
@@ -247,8 +244,8 @@ void ThumbJob::settleMarks()
 {
     int marks = 0;
     if (catalog) {
-        result->imageId
-            = catalog->getRatingColorTag(listedPath, result->rating, result->colorLabel, result->tagged);
+        const int id = catalog->getRatingColorTag(listedPath, result->rating, result->colorLabel, result->tagged);
+        result->imageId = id > 0 ? id : -1;
         marks = packMarks(result->rating, result->colorLabel);
     }
     if (!marksInFile)
@@ -279,7 +276,7 @@ std::shared_ptr<ThumbLoadResult> ThumbJob::finish()
         catalog->getRatingColorTag(listedPath, result->rating, result->colorLabel, result->tagged);
         result->hasCategories = catalog->imageHasTag(result->imageId);
     }
-    if (!mayStore || !marksInFile || isFolder)
+    if (!mayStore || !marksInFile)
         return result;
 
     if (result->keywordsImported) {

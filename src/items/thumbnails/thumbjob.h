@@ -92,7 +92,7 @@ private:
     QSize loadSize;
     bool importsKeywords;
 
-    FileRow::State state = FileRow::NeverRead;
+    FileRow row;
     bool isShown = false;
     bool mustRead = true;             // what the catalog has won't do
     bool thumbnailStays = false;      // that in the catalog

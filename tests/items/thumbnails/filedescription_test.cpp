@@ -1,0 +1,96 @@
+// Whether a list says the same of a file with and without thumbnails, and when it comes from the catalog.
+#include "catalog/cdb.h"
+#include "image/zovfrontend.h"
+#include "items/model/itemdata.h"
+#include "items/thumbnails/thumbloader.h"
+#include "tests/image/testimages.h"
+#include "tests/support/madefiles.h"
+
+#include <QDirIterator>
+
+using namespace testing;
+
+class FileDescriptionTest : public QObject {
+    Q_OBJECT
+
+    static QStringList filesBelow(const QString &folder)
+    {
+        QStringList files;
+        QDirIterator entries(folder, QDir::Files, QDirIterator::Subdirectories);
+        while (entries.hasNext())
+            files.append(entries.next());
+        files.sort();
+        return files;
+    }
+
+    static QString profileOf(const ZOV_METADATA_BLOCK *blocks)
+    {
+        for (const ZOV_METADATA_BLOCK *block = blocks; block; block = block->next) {
+            if (block->type == ZOV_BLOCK_ICC)
+                return "profile";
+            if (block->type == ZOV_BLOCK_ICC_DESCRIPTION)
+                return "profile";
+        }
+        return {};
+    }
+
+    static QString described(const ItemData &item)
+    {
+        const ZovFileInfo &file = item.imageInfo();
+        const ZOV_FILEINFO &info = file.info;
+        QStringList texts{ QString::number(file.content), item.typeText(), QString::fromLatin1(info.compressionText),
+            item.comment(), profileOf(info.metadata) };
+        for (int number : { info.width, info.height, int(info.xDpi), int(info.yDpi), int(info.bitsPerComponent),
+                 int(info.components), int(info.colorModel), int(info.compression), info.imageCount,
+                 int(item.flags() & (ItemData::HasExif | ItemData::HasXmp | ItemData::HasIptc | ItemData::HasIccProfile)) })
+            texts.append(QString::number(number));
+        return texts.join(' ');
+    }
+
+    static QStringList visit(const QStringList &paths, bool thumbnails, CDB *catalog)
+    {
+        QVector<ItemData *> items;
+        for (const QString &path : paths)
+            items.append(new ItemData(QFileInfo(path)));
+        ThumbLoaderThread loader;
+        loader.setFileList(QString(), items, 96, 96, 192, 144, thumbnails, false, catalog);
+        QTest::qWaitFor([&] { return !loader.isBusy(); }, 10 * patienceMs);
+        for (const auto &[item, result] : loader.takeResults())
+            item->setImageInfo(*result);
+        QStringList descriptions;
+        for (const ItemData *item : qAsConst(items))
+            descriptions.append(described(*item));
+        loader.clear();
+        qDeleteAll(items);
+        return descriptions;
+    }
+
+private slots:
+    void initTestCase() { startImageLibrary(); }
+
+    void everyRoadTellsTheSame()
+    {
+        const QStringList files = filesBelow(samplesFolder().isEmpty() ? dataPath("read") : samplesFolder());
+        const QStringList wanted = visit(files, false, nullptr);
+        const struct {
+            const char *name;
+            QStringList descriptions;
+        } visits[] = {
+            { "with thumbnails", visit(files, true, nullptr) },
+            { "first visit", visit(files, true, CDB::instance()) },
+            { "from the catalog", visit(files, true, CDB::instance()) },
+        };
+        QStringList differences;
+        for (const auto &visit : visits) {
+            for (int i = 0; i < files.size(); ++i) {
+                if (visit.descriptions[i] != wanted[i])
+                    differences << QString("%1, %2:\n  %3\n  %4")
+                                       .arg(files[i], visit.name, wanted[i], visit.descriptions[i]);
+            }
+        }
+        QVERIFY2(differences.isEmpty(), qPrintable(differences.join('\n')));
+    }
+};
+
+TEST_CLASS(FileDescriptionTest)
+#include "filedescription_test.moc"
