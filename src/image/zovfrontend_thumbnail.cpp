@@ -2,10 +2,12 @@
 
 #include "core/appsettings.h"
 #include "core/filetypemanager.h"
+#include "core/knownformats.h"
 #include "image/documentpreview.h"
 #include "image/filedescription.h"
 #include "image/films/videoframegenerator.h"
 #include "image/films/videograbbers.h"
+#include "libzov/core/damagedfiles.h"
 #include "libzov/core/pixellayout.h"
 #include "platform/trace.h"
 #include "widgets/diskanswer.h"
@@ -92,6 +94,12 @@ bool ZOV::LoadThumbnail(const QString &path, ZOV_BITMAP *out, int width, int hei
         makePixelsSquare(out, height);
     applyInteropProfile(out, params.loadParams, true);
     zovFreeMetadataBlocks(&out->metadata);
+    // Many readers tell only of the picture that they have chosen for the thumbnail. Those of photos tell of the file, and
+    // photos come in thousands.
+    const bool tellsOfFile = loaded.info.formatIndex == knownFormatIndex(KnownFormat::Jpeg) || isCameraRawFile(path)
+        || loaded.info.flags & ZOV_INFO_UNREAD;
+    if (!tellsOfFile && loadInfo(path, info, true))
+        return true;
     describeFile(path, loaded.info, loaded.info.metadata, info);
     if (mergeXmpSidecar(path, &info.info.metadata, params.loadParams.sidecarSettings))
         info.info.flags |= ZOV_INFO_SIDECAR_MERGED;

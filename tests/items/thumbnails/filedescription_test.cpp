@@ -2,6 +2,8 @@
 #include "catalog/cdb.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemdata.h"
+#include "items/templates/templatedata.h"
+#include "items/templates/templateengine.h"
 #include "items/thumbnails/thumbloader.h"
 #include "tests/image/testimages.h"
 #include "tests/support/madefiles.h"
@@ -23,23 +25,16 @@ class FileDescriptionTest : public QObject {
         return files;
     }
 
-    static QString profileOf(const ZOV_METADATA_BLOCK *blocks)
-    {
-        for (const ZOV_METADATA_BLOCK *block = blocks; block; block = block->next) {
-            if (block->type == ZOV_BLOCK_ICC)
-                return "profile";
-            if (block->type == ZOV_BLOCK_ICC_DESCRIPTION)
-                return "profile";
-        }
-        return {};
-    }
-
     static QString described(const ItemData &item)
     {
         const ZovFileInfo &file = item.imageInfo();
         const ZOV_FILEINFO &info = file.info;
+        TemplateData data;
+        item.fillTemplateData(data);
+        QString profile;
+        expandTemplate(profile, "{Color Profile}", item.folderPath(), item.fileName(), data);
         QStringList texts{ QString::number(file.content), item.typeText(), QString::fromLatin1(info.compressionText),
-            item.comment(), profileOf(info.metadata) };
+            item.comment(), profile };
         for (int number : { info.width, info.height, int(info.xDpi), int(info.yDpi), int(info.bitsPerComponent),
                  int(info.components), int(info.colorModel), int(info.compression), info.imageCount,
                  int(item.flags() & (ItemData::HasExif | ItemData::HasXmp | ItemData::HasIptc | ItemData::HasIccProfile)) })
@@ -80,15 +75,15 @@ private slots:
             { "first visit", visit(files, true, CDB::instance()) },
             { "from the catalog", visit(files, true, CDB::instance()) },
         };
-        QStringList differences;
+        int differences = 0;
         for (const auto &visit : visits) {
             for (int i = 0; i < files.size(); ++i) {
-                if (visit.descriptions[i] != wanted[i])
-                    differences << QString("%1, %2:\n  %3\n  %4")
-                                       .arg(files[i], visit.name, wanted[i], visit.descriptions[i]);
+                if (visit.descriptions[i] != wanted[i] && ++differences)
+                    qWarning().noquote() << files[i] + ',' << visit.name << "\n " << wanted[i] << "\n "
+                                         << visit.descriptions[i];
             }
         }
-        QVERIFY2(differences.isEmpty(), qPrintable(differences.join('\n')));
+        QCOMPARE(differences, 0);
     }
 };
 
