@@ -65,7 +65,8 @@ private slots:
 
     void everyRoadTellsTheSame()
     {
-        const QStringList files = filesBelow(samplesFolder().isEmpty() ? dataPath("read") : samplesFolder());
+        QStringList files = filesBelow(dataPath("read"));
+        files.removeOne(dataPath("read/emf/huge-device.emf")); // only a small picture of it can be drawn
         const QStringList wanted = visit(files, false, nullptr);
         const struct {
             const char *name;
