@@ -510,10 +510,10 @@ void ViewSaver::adopt(const Target &target)
     ZovFileInfo &file = view->fileInfo();
     view->completeFileInfo();
     view->noteMetadataSaved();
-    file.valid = ZovFileInfo::Image;
+    file.content = ZovFileInfo::Image;
     file.info.formatIndex = target.format;
     file.info.fileSize = QFileInfo(target.path).size();
-    file.info.flags &= ~ZOV_INFO_DAMAGED;
+    file.info.flags &= ~(ZOV_INFO_DAMAGED | ZOV_INFO_UNREAD);
     file.info.holds = ZOV_HOLDS_NO_MORE | (writtenWithLoss ? ZOV_CODED_WITH_LOSS : 0);
     lossesWhenLoaded = 0;
     window->files()->adoptFile(target.path);

@@ -325,7 +325,7 @@ void ItemModel::folderIsRenamed(const QString &pathname, const QString &old_name
 {
     stopLoading(true);
     const QString parent = platform::withLastSlash(pathname);
-    CDB::instance()->renameFolder(-1, catalogSettings().toStoredPath(parent), old_name, new_name);
+    CDB::instance()->renameFolder(-1, parent, old_name, new_name);
     const QString oldFolder = parent + old_name + '/', newFolder = parent + new_name + '/';
     followFolderRename(oldFolder, newFolder);
     ItemModelManager::instance()->onFolderRenamed(this, oldFolder, newFolder);

@@ -225,5 +225,5 @@ void DlgSettingsCache::importClassicRatings(const QString &path)
     CDB *catalog = CDB::instance();
     const CatalogTransaction transaction(catalog);
     for (const ClassicRating &file : qAsConst(ratings))
-        catalog->setRatingColor(catalogSettings().toStoredPath(file.folder), file.name, file.rating, file.colorLabel);
+        catalog->setRatingColor(file.folder + file.name, file.rating, file.colorLabel);
 }

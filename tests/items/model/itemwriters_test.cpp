@@ -149,7 +149,7 @@ private slots:
         makePicture("a.jpg", 32, 16);
         make("a.dng");
         const QDateTime modified = QFileInfo(folder + "a.jpg").lastModified();
-        const int id = CDB::instance()->getOrCreateImageId(folder, "a.jpg", modified, 1);
+        const int id = CDB::instance()->getOrCreateImageId(folder + "a.jpg", modified, 1);
         CDB::instance()->setRatingById(id, -1);
         QCOMPARE(writeMarks(folder + "a.dng", { { "xmp.Rating", 4 } }, options()), Written::Marks);
         QCOMPARE(picturesThatFollow(folder + "a.dng").size(), 1);
