@@ -10,6 +10,8 @@
 
 enum class GifKind { Gif, Jif };
 
+constexpr int longestJifSide = 15999;
+
 struct GifPalette {
     int bits = 0; // 0 = none
     std::array<uint8_t, 3 * 256> colors = {};

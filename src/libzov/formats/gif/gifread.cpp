@@ -148,7 +148,7 @@ static int zovReadJif(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         return status;
     const GifImage &image = file.images[ctx->imageIndex];
     const auto [shorter, longer] = std::minmax(image.place.width, image.place.height);
-    if (shorter < 1 || longer > 15999)
+    if (shorter < 1 || longer > longestJifSide)
         return zovLoadRefuse(ctx, "JIF : Bad picture's size !");
     ZOV_IMAGE_HEADER header = zovImageHeader(image.place.width, image.place.height, 8);
     header.compression = ZOV_COMPRESSION_ZIP;
