@@ -9,6 +9,7 @@
 #include <optional>
 
 class FileListModel;
+struct PageEntry;
 
 namespace Ui {
 class DlgCreateMulti;
@@ -30,6 +31,7 @@ private:
     void connectControls();
     void readSettings();
     void writeSettings() const;
+    bool loadEntries(QList<PageEntry> *entries);
     void loadFiles(const QStringList &files);
     int formatIndex() const;
     QString outputPath() const;
@@ -40,6 +42,7 @@ private:
     void onRemove();
     void onCreate();
     void onSettings();
+    void onAllPages(bool on);
     void onCheck();
     void onNameTyped(const QString &name);
     void onFormatChanged();
