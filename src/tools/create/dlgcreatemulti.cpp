@@ -147,9 +147,13 @@ void DlgCreateMulti::loadFiles(const QStringList &files)
     QList<PageEntry> entries;
     for (const QString &file : files)
         entries.append({ file });
-    if (files.isEmpty() || !loadEntries(&entries))
-        return;
-    model->append(entries);
+    if (!files.isEmpty() && loadEntries(&entries))
+        showEntries(model->entries() + entries);
+}
+
+void DlgCreateMulti::showEntries(const QList<PageEntry> &entries)
+{
+    model->setEntries(entries);
     for (int column = 0; column < model->columnCount(); ++column)
         ui->twList->resizeColumnToContents(column);
 }
@@ -159,7 +163,7 @@ void DlgCreateMulti::onAllPages(bool on)
 {
     QList<PageEntry> entries = model->entries();
     if (on && !entries.isEmpty() && loadEntries(&entries))
-        model->setEntries(entries);
+        showEntries(entries);
 }
 
 void DlgCreateMulti::onAdd()

@@ -33,6 +33,7 @@ private:
     void writeSettings() const;
     bool loadEntries(QList<PageEntry> *entries);
     void loadFiles(const QStringList &files);
+    void showEntries(const QList<PageEntry> &entries);
     int formatIndex() const;
     QString outputPath() const;
     bool mayReplace(const QString &path, const std::optional<uint> &lost);

@@ -9,15 +9,6 @@ void FileListModel::setEntries(const QList<PageEntry> &entries)
     endResetModel();
 }
 
-void FileListModel::append(const QList<PageEntry> &added)
-{
-    if (added.isEmpty())
-        return;
-    beginInsertRows(QModelIndex(), pages.size(), pages.size() + added.size() - 1);
-    pages += added;
-    endInsertRows();
-}
-
 void FileListModel::remove(QList<int> rows)
 {
     std::sort(rows.begin(), rows.end(), std::greater<>());

@@ -20,7 +20,6 @@ public:
 
     const QList<PageEntry> &entries() const { return pages; }
     void setEntries(const QList<PageEntry> &entries);
-    void append(const QList<PageEntry> &added);
     void remove(QList<int> rows);
     void move(int row, int target); // to a neighbour's place
 

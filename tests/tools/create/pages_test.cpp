@@ -94,7 +94,7 @@ private slots:
         loading.start();
         loading.wait();
         FileListModel model;
-        model.append(loading.pages);
+        model.setEntries(loading.pages);
         const QString name = "out." + format;
         QCOMPARE(names(model), QString("%1 [1]|%1 [2]|%1 [3]|b.png").arg(name));
         QCOMPARE(loading.unreadable, QStringList(path("missing.png")));
@@ -230,7 +230,7 @@ private slots:
     void rowsMove()
     {
         FileListModel model;
-        model.append({ { { "/p/a" } }, { { "/p/b", 1 } }, { { "/p/c" } } });
+        model.setEntries({ { { "/p/a" } }, { { "/p/b", 1 } }, { { "/p/c" } } });
         const QPersistentModelIndex last = model.index(2, 0);
         model.move(2, 1);
         QCOMPARE(names(model), QString("a|c|b [2]"));
