@@ -204,8 +204,8 @@ void ViewSaver::exportImage()
     {
         const QScopedValueRollback<bool> guard(busy, true);
         const QPointer<DlgExport> dialog = new DlgExport(window);
-        dialog->init(
-            window->currentFilename(), Bitmap(window->bitmapView()->bitmap()), lossesWhenLoaded & Loss::Damaged);
+        const PictureSource picture(window->currentFilename(), -1, window->bitmapView()->bitmap(), ZovFileInfo());
+        dialog->init(picture, lossesWhenLoaded & Loss::Damaged);
         if (dialog)
             written = dialog->exportedFile();
         delete dialog;

@@ -309,6 +309,19 @@ void ItemModel::followFolderRename(const QString &oldFolder, const QString &newF
 {
     if (currentMode == CatalogMode)
         return checkContentOfCurrent();
+    if (currentMode == FileListMode) {
+        QStringList files;
+        for (const ItemData *item : qAsConst(all))
+            files.append(item->filePath());
+        const QStringList before = files;
+        for (QString &file : files) {
+            if (file.startsWith(oldFolder))
+                file.replace(0, oldFolder.size(), newFolder);
+        }
+        if (files != before)
+            setFileList(files, pathname());
+        return;
+    }
     const QString shown = currentMode == ArchiveMode ? archive : showsFolder() ? path : QString();
     if (!shown.startsWith(oldFolder))
         return;

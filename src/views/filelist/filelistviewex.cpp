@@ -112,7 +112,8 @@ void FileListViewEx::restoreHeaderState(const QByteArray &state)
     for (int column = 1; column < ItemModel::ColumnCount; ++column)
         details->setColumnHidden(column, header->isSectionHidden(column));
     thumbnails->fitHeaderSections();
-    sortBy(header->isSortIndicatorShown() ? header->sortIndicatorSection() : -1, header->sortIndicatorOrder());
+    // Files come in the order that they have where they were chosen, whatever an earlier list was sorted by.
+    keepOrder();
 }
 
 void FileListViewEx::setAcceptsOtherViews(bool accepts)
