@@ -437,7 +437,7 @@ bool ViewSaver::confirmWrite(const Bitmap &bitmap, int format)
     // The write will report that it has no writer.
     if (format < 0)
         return true;
-    return ItemProcess::confirmMetadataLoss(window, Loss::ofMetadata(bitmap.comment(), bitmap.metadata(), format))
+    return ItemProcess::confirmMetadataLoss(window, Loss::ofMetadata(*bitmap.zovBitmap(), format))
         && (!AppSettings::instance()->showWriteSettings
             || DlgWriteSettings::execForFormat(format, &LoadOptions::instance()->saveSettings, window));
 }

@@ -2,6 +2,7 @@
 #include "libzov/core/damagedfiles.h"
 #include "libzov/core/guarded.h"
 #include "libzov/core/loadsave/loadstate.h"
+#include "libzov/core/storedtexts.h"
 #include "libzov/core/table/formattable.h"
 #include "libzov/core/zov.h"
 
@@ -73,6 +74,8 @@ int Attempt::run(ZOV_STREAM *stream, const ZovReader &reader)
 
 int Attempt::handOver(ZOV_BITMAP *bitmap, ZOV_FILEINFO *info)
 {
+    if (zovHasPaths(ctx.metadata))
+        ctx.info.holds |= ZOV_HOLDS_PATHS;
     if (ctx.infoOnly) {
         ctx.info.comment = std::exchange(ctx.comment, nullptr);
         ctx.info.metadata = std::exchange(ctx.metadata, nullptr);

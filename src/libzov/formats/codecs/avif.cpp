@@ -295,6 +295,6 @@ static int zovWriteAvif(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 
 static const ZOV_FORMAT rows[] = {
     { "avif", "AVIF", "avif", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadAvif, zovWriteAvif, zovKolorRawSaveTypes,
-        [] { return zovCodecIsInstalled(libraryName); } },
+        [] { return zovCodecIsInstalled(libraryName); }, nullptr, nullptr, nullptr, zovStoresExifAndXmp },
 };
 static const ZovFormatFamily family(rows);

@@ -53,5 +53,6 @@ GifPalette zovReadGifPalette(ZOV_STREAM *stream, int flags);
 std::vector<int> zovGifLineOrder(int height, bool interlaced);
 
 int zovWriteGif(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx);
+bool zovStoresInGif(const ZOV_METADATA_BLOCK &block);
 int zovWriteHru(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx);
 int zovWriteJif(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx);

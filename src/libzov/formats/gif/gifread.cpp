@@ -229,7 +229,7 @@ int zovLoadAnimationJif(const char *path, ZOV_FRAME **frames, int *count)
 
 static const ZOV_FORMAT rows[] = {
     { "gif", "CompuServe GIF", "gif,giff", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, loadGif, zovWriteGif,
-        zovGifSaveTypes },
+        zovGifSaveTypes, nullptr, nullptr, nullptr, nullptr, zovStoresInGif },
     { "jif", "Jeff's Image Format", "jif", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadJif, zovWriteJif,
         zovGifSaveTypes },
     { "hru", "HRU", "hru", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadHru, zovWriteHru, zovGifSaveTypes },

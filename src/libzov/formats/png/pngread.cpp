@@ -104,6 +104,6 @@ static int loadPng(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 
 static const ZOV_FORMAT rows[] = {
     { "png", "Portable Network Graphics", "png,apng", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, loadPng, zovWritePng,
-        zovCommonSaveTypes },
+        zovCommonSaveTypes, nullptr, nullptr, nullptr, nullptr, zovStoresInPng },
 };
 static const ZovFormatFamily family(rows);
