@@ -194,7 +194,6 @@ void AbstractViewWindow::onFileLoaded()
     imageSaver->noteLoadedFile();
     imageEdits->reset();
     fileFollower->noteFile(bitmapView()->bitmap());
-    imageOverlays->updateRegions();
     onImageChanged();
     fitWindowToImage(false);
 }
@@ -202,6 +201,7 @@ void AbstractViewWindow::onFileLoaded()
 void AbstractViewWindow::onImageChanged()
 {
     imageIcon.reset();
+    imageOverlays->updateRegions(); // turned and cut with the picture
     scheduleUpdate();
 }
 
