@@ -224,7 +224,7 @@ bool ItemData::passesFilter(quint32 filter, bool byExtension) const
             return filter & ShowImages;
         return !(filter & ShowImages) || (filter & ShowOthers);
     }
-    if (ensureInfo())
+    if (ensureInfo() || (has(InfoRead) && mayHaveImage()))
         return filter & ShowImages;
     // An unread file passes, or the loader would never find out what it is.
     return !imageInfo().wasRead() || (filter & ShowOthers);

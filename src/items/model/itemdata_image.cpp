@@ -5,6 +5,7 @@
 #include "core/knownformats.h"
 #include "core/mythumbsettings.h"
 #include "core/textcodecs.h"
+#include "disk/archive/archivereader.h"
 #include "image/filedescription.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemdetails.h"
@@ -268,7 +269,10 @@ bool ItemData::canEditXmp() const
 
 bool ItemData::mayHaveImage() const
 {
-    return !imageInfo().wasRead() || ensureInfo() || (fileTypeFlags() & FileTypeManager::Video);
+    // Only its name tells of an entry that is too large to be unpacked for a look.
+    const uint type = fileTypeFlags();
+    return !imageInfo().wasRead() || ensureInfo() || (type & FileTypeManager::Video)
+        || ((type & FileTypeManager::Image) && isArchiveEntry() && fileSize() > ArchiveReader::largestGlance);
 }
 
 unsigned ItemData::exifIso() const

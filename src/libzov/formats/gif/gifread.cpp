@@ -111,7 +111,7 @@ static int readIndexed(ZOV_STREAM *stream, const GifFile &file, const GifImage &
 
 static int parseForLoad(ZOV_STREAM *stream, GifKind kind, ZOV_LOAD_CONTEXT *ctx, GifFile *file)
 {
-    const int status = zovParseGif(stream, kind, ZovFrameCollector::maxFrames, file);
+    const int status = zovParseGif(stream, kind, ZovFrameSender::maxFrames, file);
     if (status)
         return status == ZOV_BAD_DATA ? zovLoadRefuse(ctx, "The file holds no picture") : status;
     ctx->imageCount = int(file->images.size());
@@ -195,13 +195,13 @@ static int zovReadHru(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     return status;
 }
 
-static int collectFrames(const char *path, GifKind kind, ZovFrameCollector *collector)
+static int sendFrames(const char *path, GifKind kind, ZovFrameSender *sender)
 {
     const ZovStreamPtr stream = zovOpenFileForReading(path);
     if (!stream)
         return ZOV_CANNOT_OPEN;
     GifFile file;
-    if (int status = zovParseGif(stream.get(), kind, ZovFrameCollector::maxFrames, &file))
+    if (int status = zovParseGif(stream.get(), kind, ZovFrameSender::maxFrames, &file))
         return status;
     ZovAnimationCanvas canvas;
     if (int status = canvas.create(file.width, file.height, stream->size))
@@ -209,22 +209,22 @@ static int collectFrames(const char *path, GifKind kind, ZovFrameCollector *coll
     for (const GifImage &image : file.images) {
         if (int status = drawImage(stream.get(), file, image, &canvas))
             return status;
-        if (int status = collector->add(canvas.picture(), image.delay))
+        if (int status = sender->add(canvas.picture(), image.delay))
             return status;
     }
     return ZOV_OK;
 }
 
-int zovLoadAnimationGif(const char *path, ZOV_FRAME **frames, int *count)
+int zovLoadAnimationGif(const char *path, const ZovFrameSink &sink)
 {
-    ZovFrameCollector collector;
-    return collector.finish(zovGuarded([&] { return collectFrames(path, GifKind::Gif, &collector); }), frames, count);
+    ZovFrameSender sender(sink);
+    return sender.finish(zovGuarded([&] { return sendFrames(path, GifKind::Gif, &sender); }));
 }
 
-int zovLoadAnimationJif(const char *path, ZOV_FRAME **frames, int *count)
+int zovLoadAnimationJif(const char *path, const ZovFrameSink &sink)
 {
-    ZovFrameCollector collector;
-    return collector.finish(zovGuarded([&] { return collectFrames(path, GifKind::Jif, &collector); }), frames, count);
+    ZovFrameSender sender(sink);
+    return sender.finish(zovGuarded([&] { return sendFrames(path, GifKind::Jif, &sender); }));
 }
 
 static const ZOV_FORMAT rows[] = {
