@@ -335,12 +335,6 @@ int CDB::setColorLabel(
     return changeImage(folder, name, modified, size, [&](int imageId) { setColorLabelById(imageId, colorLabel); });
 }
 
-int CDB::setRatingColor(const QString &folder, const QString &name, int rating, int colorLabel)
-{
-    return write(UserData, "UPDATE Images SET Rating=?, Color=?" BY_FOLDER_AND_NAME,
-        { rating, colorLabel, folderKey(folder), name });
-}
-
 int CDB::sharedMarks(int imageId)
 {
     return getImageProp(imageId, fileMarks).value(0).toInt();

@@ -65,6 +65,10 @@ void MyFileDialog::begin(const ItemSelection &selection, bool move)
     replaced = std::make_shared<Replaced>();
     copier->setBeforeReplacing([all = replaced](const QString &source, const QString &target) {
         all->targets.insert(target);
+        if (!isSamePhoto(source, target)) {
+            const QMutexLocker locker(&all->mutex);
+            all->otherPhotos.insert(target);
+        }
         all->sidecars.insert(target, sidecarsOfReplaced(source, target, all->targets, all->finder));
     });
     progressDialog->setCopying(!move);
@@ -246,7 +250,9 @@ void MyFileDialog::noteArrival(const Request &request, const QString &target)
     file.arrived = true;
     file.target = target;
     descriptions->arrived(file.source, target, request.moves);
-    if (!request.moves)
+    if (request.moves)
+        forgetReplaced(target); // the row of the source follows in deleteSources()
+    else
         copyInCatalog(file.source, target);
 }
 
@@ -599,8 +605,17 @@ void MyFileDialog::follow(const Arrival &file)
         copyInCatalog(file.source, file.target);
 }
 
+// What the user gave another photo goes with it.
+void MyFileDialog::forgetReplaced(const QString &target)
+{
+    const QMutexLocker locker(&replaced->mutex);
+    if (replaced->otherPhotos.contains(target))
+        CDB::instance()->deleteImage(storedFolderOf(target), fileNameOfPath(target));
+}
+
 void MyFileDialog::moveInCatalog(const Request &request, const QString &source, const QString &target)
 {
+    forgetReplaced(target);
     moveRow(source, target, isCatalogFolder(folderOfPath(target)));
     if (request.item && model && model->indexOfItem(request.item).isValid() && request.item->filePath() == source)
         request.item->setImageId(-1);
@@ -608,9 +623,11 @@ void MyFileDialog::moveInCatalog(const Request &request, const QString &source, 
 
 void MyFileDialog::copyInCatalog(const QString &source, const QString &target)
 {
-    if (isCatalogFolder(folderOfPath(target)))
-        CDB::instance()->copyImage(
-            storedFolderOf(source), fileNameOfPath(source), storedFolderOf(target), fileNameOfPath(target));
+    if (!isCatalogFolder(folderOfPath(target)))
+        return;
+    forgetReplaced(target);
+    CDB::instance()->copyImage(
+        storedFolderOf(source), fileNameOfPath(source), storedFolderOf(target), fileNameOfPath(target));
 }
 
 #include "moc_myfiledialog.cpp"
