@@ -296,8 +296,9 @@ private slots:
         QVERIFY(imageId("new.jpg") <= 0);
         QVERIFY(panel.toggleCategories({ documents }, true));
         panel.checkAndSave();
-        QCOMPARE(labelsOf("new.jpg"), "Documents Beach");
         QTRY_COMPARE(XmpMetadata(folder + "new.jpg").value("dc.subject"), "Beach, Documents");
+        model->setThumbnailsEnabled(true);
+        QTRY_COMPARE(labelsOf("new.jpg"), "Documents Beach");
     }
 
     void listsOutliveTheirCatalogEntries()
