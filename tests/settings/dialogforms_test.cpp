@@ -511,7 +511,7 @@ private slots:
             { "batchinput", [this] { showBatchInput(folder.filePath("old.png")); } },
             { "hotfolders", [] { DlgHotFolder().execSettings(); } },
             { "keyword", keyword },
-            { "category", [] { DlgKeywordTree::selectParent(nullptr, {}); } },
+            { "category", [] { DlgKeywordTree::select(nullptr, {}, DlgKeywordTree::NewParent); } },
             { "catalogexport", [] { runCatalogExport(nullptr); } },
             { "movedfolder", movedFolder },
             { "style", [] { DlgEdit().editStyleSheets("QWidget { color: red }", {}); } },
