@@ -101,9 +101,10 @@ void splitLongXmp(ZOV_METADATA_BLOCK **blocks, int format)
         const auto fits = [&] { return zovFormatStores(format, { ZOV_BLOCK_XMP, packet->serialize().size(), nullptr, nullptr }); };
         packet->setProperty(noteSchema, restProperty, QByteArray(digestLength, '0'));
         int moved = 0;
-        // The largest go first, so a few are enough. A packet of a thousand small ones mustn't take a thousand looks.
-        for (int step = 1; moved < parts.size() && !fits(); step *= 2) {
-            for (const int end = qMin(moved + step, parts.size()); moved < end; ++moved)
+        // The largest go first, so a few are enough. Of a thousand small ones, not each is worth a look.
+        constexpr int looksAtEach = 16;
+        while (moved < parts.size() && !fits()) {
+            for (const int end = moved < looksAtEach ? moved + 1 : qMin(2 * moved, parts.size()); moved < end; ++moved)
                 packet->removeProperty(parts[moved].property.schema, parts[moved].property.path);
         }
         for (int i = moved; i < parts.size(); ++i)
