@@ -90,6 +90,8 @@ static void addInfoTexts(ByteReader &in, ZOV_LOAD_CONTEXT *ctx)
     in.seek(1024);
     const int maker = in.u8(), film = in.u8(), perforation = in.u8();
     const auto prefix = uint32_t(numberAt(1028)), count = in.be32();
+    if (maker || film || prefix || count)
+        ctx->account.addMetadata();
     char text[64];
     std::snprintf(
         text, sizeof text, "%c%c%02u %04u %u +%d", maker, film, prefix / 10000, prefix % 10000, count, perforation);
