@@ -8,6 +8,7 @@
 #include "image/documentpreview.h"
 #include "image/loadoptions.h"
 #include "image/strangepictures.h"
+#include "metadata/writing/photometadata.h"
 #include "platform/trace.h"
 #include "widgets/diskanswer.h"
 
@@ -72,7 +73,7 @@ static int loadWithLibrary(const QString &path, ZOV_BITMAP *out, const LoadParam
 
     ZovFileInfo loaded;
     assignRecord(path, record, loaded);
-    if (params.mergeXmpSidecar && ZOV::mergeXmpSidecar(path, &out->metadata, params.sidecarSettings)) {
+    if (params.mergeXmpSidecar && joinSidecar(path, &out->metadata)) {
         loaded.setMetadata(zovCopyMetadataBlocks(out->metadata));
         loaded.info.flags |= ZOV_INFO_SIDECAR_MERGED;
     }
@@ -143,7 +144,6 @@ int ZOV::loadWithSettings(const QString &path, ZOV_BITMAP *out, const LoadOption
     LoadParams params(QString(), -1, 0);
     params.mergeXmpSidecar = true;
     options.prepareLoadParams(path, &params.zovParams, -1, true, AppSettings::instance()->forceIccConvert);
-    LoadParams::setSidecarSettings(params);
     return load(path, out, params, info);
 }
 
@@ -159,13 +159,6 @@ static unsigned probeFlags(const QString &path)
     if (options->RAWFlag == LoadOptions::RawEmbeddedPreview && isCameraRawFile(path))
         flags |= ZOV_LOAD_PROBE_RAW_PREVIEW;
     return flags;
-}
-
-static bool mergeSidecarInto(const QString &path, ZovFileInfo &info)
-{
-    LoadParams params(QString(), -1, 0);
-    LoadParams::setSidecarSettings(params);
-    return ZOV::mergeXmpSidecar(path, &info.info.metadata, params.sidecarSettings);
 }
 
 int ZOV::readInfo(const QString &path, ZovFileInfo &info)
@@ -199,7 +192,7 @@ bool ZOV::loadInfo(const QString &path, ZovFileInfo &info, bool fill)
     }
     if (fill && isKind(path, FileTypeManager::Video)) {
         info.setPlainImage(0, 0, -1);
-        mergeSidecarInto(path, info);
+        joinSidecar(path, &info.info.metadata);
         return true;
     }
 
@@ -216,7 +209,7 @@ bool ZOV::loadInfo(const QString &path, ZovFileInfo &info, bool fill)
             info.info.xDpi = int16_t(qMin(x, INT16_MAX));
             info.info.yDpi = int16_t(qMin(y, INT16_MAX));
         }
-        if (mergeSidecarInto(path, info))
+        if (joinSidecar(path, &info.info.metadata))
             info.info.flags |= ZOV_INFO_SIDECAR_MERGED;
     }
     platform::trace("  LOAD INFO <%s> ok\n", nativePath.constData());

@@ -205,8 +205,6 @@ static int prepareForWriter(const ZOV_BITMAP *bitmap, int format, const ZOV_SAVE
     }
     if (int status = convertForWriter(image, format))
         return status;
-    // Most formats have room for one.
-    joinXmpPackets(image->metadata);
     forgetFurtherPictures(image->metadata);
     const bool hasRoomForXmpOnly = zovHasMetadataBlock(image->metadata, ZOV_BLOCK_PHOTOSHOP)
         && zovFormatKeepsMetadata(format) && !zovFormatCanStoreBlocks(image->metadata, format);

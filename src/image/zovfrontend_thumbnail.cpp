@@ -6,6 +6,7 @@
 #include "image/films/videoframegenerator.h"
 #include "image/films/videograbbers.h"
 #include "libzov/core/pixellayout.h"
+#include "metadata/writing/photometadata.h"
 #include "platform/trace.h"
 #include "widgets/diskanswer.h"
 
@@ -88,7 +89,7 @@ bool ZOV::LoadThumbnail(const QString &path, ZOV_BITMAP *out, int width, int hei
         zovChangeColorDepth(out, nullptr, ZOV_TO_RGBA);
     if (params.correctAspect)
         makePixelsSquare(out, height);
-    if (mergeXmpSidecar(path, &out->metadata, params.loadParams.sidecarSettings))
+    if (params.loadParams.mergeXmpSidecar && joinSidecar(path, &out->metadata))
         loaded.info.flags |= ZOV_INFO_SIDECAR_MERGED;
     if (info)
         info->assign(loaded.info);
@@ -176,7 +177,7 @@ static bool loadVideoFrame(VideoFrameGenerator &film, const QString &path, ZOV_B
     zovResizeFit(out, nullptr, width, height, ZOV_FIT_KEEP_RATIO | ZOV_FIT_ENLARGE, ZOV_RESIZE_TRIANGLE);
     zovRemoveAlpha(out, nullptr);
     if (params.loadParams.mergeXmpSidecar)
-        ZOV::mergeXmpSidecar(path, &out->metadata, params.loadParams.sidecarSettings);
+        joinSidecar(path, &out->metadata);
     return true;
 }
 

@@ -55,22 +55,6 @@ void noteMarksInFile(
     catalog->noteFileKeywords(imageId, keywordsForCatalog(file.info.metadata, true, options), exportedCategories);
 }
 
-void takeMarksOfSidecar(const QString &path, const ZovFileInfo &file, const MetadataUpdateOptions &options)
-{
-    CDB *catalog = CDB::instance();
-    const int imageId = catalog->getImageId(catalogSettings().toStoredPath(folderOfPath(path)), fileNameOfPath(path));
-    if (imageId <= 0 || !(file.info.flags & ZOV_INFO_SIDECAR_MERGED))
-        return;
-    const auto present = [&] { return packMarks(catalog->getRating(imageId), catalog->getColorLabel(imageId)); };
-    const int ownMarks = present() ^ catalog->sharedMarks(imageId), inFile = ItemData::ratingLabelFromXmp(file, true);
-    if (options.xmpRatingImport && !(ownMarks & 0xFF))
-        catalog->setRatingById(imageId, inFile & 0xFF);
-    if (options.xmpLabelImport && !(ownMarks & 0xFF00))
-        catalog->setColorLabelById(imageId, inFile >> 8 & 0xFF);
-    catalog->noteFileMarks(imageId, present(), inFile);
-    catalog->invalidateImage(imageId); // the loader reads the rest
-}
-
 void readCatalogMarks(ItemData *item)
 {
     int rating = 0, label = 0;

@@ -12,6 +12,7 @@
 #include "items/categories/categorymanager.h"
 #include "items/model/itemdata.h"
 #include "items/operations/catalogmarks.h"
+#include "metadata/writing/photometadata.h"
 #include "platform/filenote.h"
 #include "platform/trace.h"
 #include "widgets/diskanswer.h"
@@ -180,7 +181,7 @@ void ThumbJob::readMarksOfUnshown()
     ZovFileInfo &info = result->info;
     info.clear();
     if ((inCatalog && !metadataRewritten) || !isPictureOrFilm(fileName)
-        || !ZOV::mergeXmpSidecar(path, &info.info.metadata, settings->params.loadParams.sidecarSettings))
+        || !joinSidecar(path, &info.info.metadata))
         return;
     result->classifyMetadata();
     noteFileRead();
@@ -253,9 +254,6 @@ void ThumbJob::reread(bool importKeywords, bool mayGo)
     ownMarksMayGo = mayGo;
     prepareToRead();
     readFileInformation();
-    ZOV_FILEINFO &record = result->info.info;
-    if (!isFolder && !(record.flags & ZOV_INFO_SIDECAR_MERGED) && ZOV::prependXmpSidecar(path, &record.metadata))
-        record.flags |= ZOV_INFO_SIDECAR_MERGED;
     result->classifyMetadata();
     result->readMetadataDetails();
     result->readOnRequest = true;

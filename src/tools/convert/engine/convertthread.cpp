@@ -14,6 +14,7 @@
 #include "items/operations/fileoperation.h"
 #include "metadata/iptc/iptcblocks.h"
 #include "metadata/writing/metadatatarget.h"
+#include "metadata/writing/sidecars.h"
 #include "platform/filecopy.h"
 #include "platform/paths.h"
 #include "platform/replacementfile.h"
@@ -361,7 +362,6 @@ int ConvertThread::loadPage(const ConvertItem &item, int page, ConvertPage *resu
 
     LoadParams params(QString(), -1, 0);
     settings.loadOptions.prepareLoadParams(path, &params.zovParams, -1, false, !settings.keepICC);
-    LoadParams::setSidecarSettings(params);
     params.mergeXmpSidecar = true;
     params.applyOrientation = params.resetOrientationTag = true;
     params.applyInteropProfile = settings.keepICC && settings.loadOptions.useICCProfile;
@@ -649,9 +649,9 @@ void ConvertThread::finishInput(const ConvertItem &item)
         return;
     }
     // "a.xmp" now belongs to "a.png".
-    const QString sidecar = ZOV::findXmpSidecar(path);
+    const QString sidecar = sidecarOf(path).path;
     for (const QString &result : qAsConst(item.input->results)) {
-        if (!sidecar.isEmpty() && ZOV::findXmpSidecar(result) == sidecar
+        if (!sidecar.isEmpty() && sidecarOf(result).path == sidecar
             && !letSidecarFollow(result, readEmbeddedMetadata(result).blocks))
             emit info(reportIndex(item.input->index), result, tr("The XMP sidecar could not be changed"));
     }
