@@ -125,7 +125,7 @@ private slots:
             for (const int inRgb : { 0, 1 }) {
                 params.dpxInRgb = uint8_t(inRgb);
                 ZovScopedBitmap bitmap;
-                QCOMPARE(load("order.dpx", &bitmap, params), ZOV_OK);
+                QCOMPARE(zovLoadBitmap("order.dpx", &bitmap, &params, nullptr), ZOV_OK);
                 pixels[inRgb] = rgbaOf(&bitmap);
             }
             QCOMPARE(pixels[0] == pixels[1], descriptor == cbYCr);
