@@ -134,7 +134,6 @@ public:
     // Size 0 keeps the stored size and date, a null date keeps the date.
     bool setRatingById(int imageId, int rating, qint64 size = 0, const QDateTime &modified = {});
     bool setColorLabelById(int imageId, int colorLabel, qint64 size = 0, const QDateTime &modified = {});
-    int setRatingColor(const QString &path, int rating, int colorLabel);
 
     // What the row and its file last agreed on, as rating | label << 8.
     int sharedMarks(int imageId);
@@ -148,6 +147,8 @@ public:
     QStringList getImageProp(int imageId, int prop);
     void deleteImageProp(int imageId, int prop);
 
+    // For a file that copies, moves and renames put in the place of another one, that one's row is deleted first. Any
+    // other row that has the name already keeps its marks.
     void copyImage(const QString &path, const QString &newPath);
     void copyImageById(int imageId, const QString &newFolder, const QString &newName);
     void moveImage(const QString &path, const QString &newPath); // of a folder, too
@@ -254,10 +255,9 @@ public:
         const QList<int> &tagIds, const QList<int> &excludedTagIds, bool matchAll, int mode, const QString &folder);
     QList<CatalogFileEntry> getImagesWithTag(int tagId, int mode, const QString &folder); // -1: without any
     QList<CatalogFileEntry> getAllImages(int mode, const QString &folder);
-    QList<CatalogFileEntry> getImagesByRatingColor(
-        const QList<int> &ratings, const QList<int> &colorLabels, int mode, const QString &folder);
     QList<CatalogFileEntry> getImagesByFilter(const QList<int> &ratings, const QList<int> &colorLabels,
-        const QList<int> &tagIds, bool tagged, bool matchAll, int mode, const QString &folder);
+        const QList<int> &tagIds, const QList<int> &excludedTagIds, bool tagged, bool matchAll, int mode,
+        const QString &folder);
     QList<CatalogFileEntry> getAlbumImages(int albumId);
     QList<CatalogFileEntry> getTaggedImagesInFolder(int mode, const QString &folder);
     QList<CatalogFileEntry> getImagesWithProp(int prop, const QString &value);
@@ -330,8 +330,8 @@ private:
     void deleteAllThumbnails();
     void deleteImagesWhere(const QByteArray &condition, const SqlValues &values);
     void deleteFolderIfEmpty(int folderId);
-    void giveMarks(int imageId, int copyId);
     void placeImage(int imageId, int folderId, const QString &name);
+    void addMarks(int imageId, int copyId);
     QList<TextNumber> foldersToRename(const QString &oldPrefix, const QString &newPrefix);
     void renameSubtree(const QString &oldPrefix, const QString &newPrefix);
     void mergeFolder(int folderId, int targetId);

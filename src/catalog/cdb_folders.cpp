@@ -109,10 +109,10 @@ void CDB::copyImageById(int imageId, const QString &newFolder, const QString &ne
         if (getFolderOfImage(imageId) < 0)
             return;
         const int folderId = addFolder(newFolder);
-        const int replacedId = getImageIdInFolder(newName, folderId);
-        if (replacedId == imageId)
+        const int formerId = getImageIdInFolder(newName, folderId);
+        if (formerId == imageId || (isClassified(formerId) && !isClassified(imageId)))
             return;
-        deleteImageById(replacedId);
+        deleteImageById(formerId);
         const int copyId = insert("Images",
             "INSERT INTO Images (FolderID, Filename, Size, ModifiedDate, Rating, Color, Meta, Content) "
             "SELECT ?, ?, Size, ModifiedDate, Rating, Color, Meta, Content FROM Images WHERE ImageID=?",
@@ -127,13 +127,16 @@ void CDB::copyImageById(int imageId, const QString &newFolder, const QString &ne
     });
 }
 
-// A row that has the name already stood for a file that has just been overwritten.
+// A row that has the name already is that of a file which has left unseen. It may be this very file, which comes back
+// after another program has moved it, or after a move of ours was killed.
 void CDB::placeImage(int imageId, int folderId, const QString &name)
 {
-    const int replacedId = getImageIdInFolder(name, folderId);
-    if (replacedId == imageId)
+    const int formerId = getImageIdInFolder(name, folderId);
+    if (formerId == imageId)
         return;
-    deleteImageById(replacedId);
+    if (!isClassified(imageId))
+        addMarks(formerId, imageId);
+    deleteImageById(formerId);
     execBound("UPDATE Images SET Filename=?, FolderID=? WHERE ImageID=?;", { name, folderId, imageId });
     execBound("UPDATE Thumbs.Datas SET FolderID=?1 WHERE ImageID=?2 AND FolderID<>?1;", { folderId, imageId });
     execBound("UPDATE Thumbs.DatasExtra SET FolderID=?1 WHERE ImageID=?2 AND FolderID<>?1;", { folderId, imageId });
@@ -240,11 +243,11 @@ void CDB::relocateFolders(
                     continue;
                 const int presentId = getImageIdInFolder(file.text, targetId);
                 if (presentId >= 0 && newer == UnderNewPath) {
-                    giveMarks(file.number, presentId);
+                    addMarks(file.number, presentId);
                     deleteImageById(file.number);
                     continue;
                 }
-                giveMarks(presentId, file.number);
+                addMarks(presentId, file.number);
                 placeImage(file.number, targetId, file.text);
             }
             deleteFolderIfEmpty(folder.number);

@@ -332,13 +332,6 @@ int CDB::setColorLabel(const QString &path, int colorLabel, qint64 size, const Q
     return changeImage(path, modified, size, [&](int imageId) { setColorLabelById(imageId, colorLabel); });
 }
 
-int CDB::setRatingColor(const QString &path, int rating, int colorLabel)
-{
-    const Place place = placeOf(path);
-    return write(UserData, "UPDATE Images SET Rating=?, Color=?" BY_FOLDER_AND_NAME,
-        { rating, colorLabel, place.folder, place.name });
-}
-
 int CDB::sharedMarks(int imageId)
 {
     return getImageProp(imageId, fileMarks).value(0).toInt();

@@ -72,12 +72,14 @@ void CDB::giveMarksToCopy(int imageId, const QString &copy, const QDateTime &mod
 {
     write(UserData, [&] {
         if (isClassified(imageId))
-            giveMarks(imageId, getOrCreateImageId(copy, modified, size));
+            addMarks(imageId, getOrCreateImageId(copy, modified, size));
     });
 }
 
-void CDB::giveMarks(int imageId, int copyId)
+void CDB::addMarks(int imageId, int copyId)
 {
+    if (imageId <= 0 || copyId <= 0)
+        return;
     for (const QByteArray column : { "Rating", "Color" }) {
         execBound("UPDATE Images SET " + column + "=(SELECT " + column
                 + " FROM Images WHERE ImageID=?) WHERE ImageID=? " + "AND " + column + "=0",

@@ -10,6 +10,7 @@
 #include "image/films/mediainfo.h"
 #include "image/loadoptions.h"
 #include "image/strangepictures.h"
+#include "libzov/core/filecontents.h"
 #include "platform/shell.h"
 #include "platform/trace.h"
 #include "widgets/diskanswer.h"
@@ -113,7 +114,8 @@ int ZOV::readInfo(const QString &path, ZovFileInfo &info)
     if (isGuiThread())
         return askFor(&ZOV::readInfo, int(ZOV_CANNOT_OPEN), info, path);
     ZOV_FILEINFO record = {};
-    const unsigned flags = ZOV_LOAD_ESTIMATE_QUALITY | ZOV_LOAD_COMMENT | ZOV_LOAD_METADATA | ZOV_LOAD_METADATA_TO_INFO;
+    const unsigned flags = ZOV_LOAD_ACCOUNT | ZOV_LOAD_ESTIMATE_QUALITY | ZOV_LOAD_COMMENT | ZOV_LOAD_METADATA
+        | ZOV_LOAD_METADATA_TO_INFO;
     if (int status = zovGetFileInformation(QFile::encodeName(path).constData(), -1, flags, &record))
         return status;
     describeFile(path, record, record.metadata, info);

@@ -2,6 +2,7 @@
 
 #include "core/turnedrect.h"
 #include "image/loadoptions.h"
+#include "libzov/core/storedtexts.h"
 #include "metadata/metadatablocks.h"
 #include "metadata/xmp/xmppackets.h"
 
@@ -36,6 +37,7 @@ void ZOV::setOrientationTag(ZOV_METADATA_BLOCK *blocks, int orientation)
 void ZOV::moveRegions(ZOV_METADATA_BLOCK **blocks, const QSize &before, const QSize &after,
     const std::function<QRectF(const QRectF &)> &move)
 {
+    zovForgetPaths(*blocks);
     if (!xmpMentions(*blocks, "Region"))
         return;
     joinXmpPackets(*blocks);

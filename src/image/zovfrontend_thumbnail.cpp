@@ -1,3 +1,4 @@
+#include "core/extensions.h"
 #include "image/zovfrontend.h"
 
 #include "core/appsettings.h"
@@ -161,8 +162,7 @@ QImage ZOV::thumbnailImage(const QString &path, int width, int height, const Thu
 static bool usesInternalPlayer(const QString &path)
 {
     return AppSettings::instance()->useInternalVideoPlayer
-        && FileTypeManager::instance()->is(path, FileTypeManager::Video) && !path.endsWith(QLatin1String(".mpa"))
-        && !path.endsWith(QLatin1String(".m4a"));
+        && FileTypeManager::instance()->is(path, FileTypeManager::Video) && !hasExtension(path, { "mpa", "m4a" });
 }
 
 static bool grabWithoutPlayer(const QString &path, ZOV_BITMAP *out, int width, int height, int percent)

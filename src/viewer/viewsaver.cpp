@@ -204,8 +204,8 @@ void ViewSaver::exportImage()
     {
         const QScopedValueRollback<bool> guard(busy, true);
         const QPointer<DlgExport> dialog = new DlgExport(window);
-        dialog->init(
-            window->currentFilename(), Bitmap(window->bitmapView()->bitmap()), lossesWhenLoaded & Loss::Damaged);
+        const PictureSource picture(window->currentFilename(), -1, window->bitmapView()->bitmap(), ZovFileInfo());
+        dialog->init(picture, lossesWhenLoaded & Loss::Damaged);
         if (dialog)
             written = dialog->exportedFile();
         delete dialog;
@@ -437,7 +437,7 @@ bool ViewSaver::confirmWrite(const Bitmap &bitmap, int format)
     // The write will report that it has no writer.
     if (format < 0)
         return true;
-    return ItemProcess::confirmMetadataLoss(window, Loss::ofMetadata(bitmap.comment(), bitmap.metadata(), format))
+    return ItemProcess::confirmMetadataLoss(window, Loss::ofMetadata(*bitmap.zovBitmap(), format))
         && (!AppSettings::instance()->showWriteSettings
             || DlgWriteSettings::execForFormat(format, &LoadOptions::instance()->saveSettings, window));
 }

@@ -111,8 +111,9 @@ private slots:
         const double folder = medianMs("the files of a folder", 501,
             [&](int run) { found = db->getFolderImages(QString("/photos/%1/").arg(9 * run + 1), false).size(); });
         QCOMPARE(found, 100);
-        const double filter = medianMs("rating and category", 5,
-            [&](int run) { found = db->getImagesByFilter({ 1 + run }, {}, { 3 + run }, false, true, 0, {}).size(); });
+        const double filter = medianMs("rating and category", 5, [&](int run) {
+            found = db->getImagesByFilter({ 1 + run }, {}, { 3 + run }, {}, false, true, 0, {}).size();
+        });
         QVERIFY(found > 6000);
         const double search = searchMs(db);
         medianMs("the counts of all categories", 3, [&](int) { db->getTagCounts({}); });

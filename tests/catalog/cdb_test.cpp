@@ -31,7 +31,8 @@ class CdbTest : public QObject {
         info.setPlainImage(900, 700, 0);
         const QByteArray thumbnail = f.db->encodeThumbnail(bitmap);
         const int id = f.db->storeFile(folder + name, f.date, size, &thumbnail, info, 0x40);
-        f.db->setRatingColor(folder + name, 3, 2);
+        f.db->setRatingById(id, 3);
+        f.db->setColorLabelById(id, 2);
         return id;
     }
 
@@ -150,6 +151,20 @@ private slots:
         f.db->renameImage(id, "b");
         QCOMPARE(namesOf(f.db->getAllImages(0, {})), "b");
         QCOMPARE(f.db->getImageId("/q/b"), id);
+
+        // The file that comes back has been moved away by another program, and was opened there.
+        for (const char *name : { "moved", "copied", "renamed" })
+            f.db->assignTagRaw(f.rate(QString("/old/") + name, 4), 3);
+        const int unmarked = f.rate("/p/moved", 0);
+        f.db->moveImage("/p/moved", "/old/moved");
+        QCOMPARE(f.db->getImageId("/old/moved"), unmarked);
+        f.rate("/p/copied", 0);
+        f.db->copyImage("/p/copied", "/old/copied");
+        f.db->renameImage(f.rate("/old/other", 0), "renamed");
+        for (const char *name : { "moved", "copied", "renamed" }) {
+            QCOMPARE(f.ratingOf(QString("/old/") + name), 4);
+            QVERIFY(f.db->imageHasTag(f.db->getImageId(QString("/old/") + name)));
+        }
     }
 
     void marksGoToTheCopyThatRemains()
@@ -273,16 +288,20 @@ private slots:
         QCOMPARE(namesOf(db->getImagesWithTags({ family, pets }, {}, false, 2, "/p/")), "both family");
         QCOMPARE(namesOf(db->getImagesWithTags({ family }, { pets }, false, 0, {})), "family");
         QCOMPARE(namesOf(db->getImagesWithTag(-1, 1, "/p/")), "none");
-        QCOMPARE(namesOf(db->getImagesByRatingColor({ 4, 5 }, { 2 }, 0, {})), "none");
-        QCOMPARE(namesOf(db->getImagesByFilter({ 5 }, {}, { family }, false, false, 0, {})), "both family pets");
-        QCOMPARE(namesOf(db->getImagesByFilter({ 5 }, {}, { family, pets }, false, true, 0, {})), "both");
-        QCOMPARE(namesOf(db->getImagesByFilter({}, { 2 }, {}, true, false, 0, {})), "family none");
+        QCOMPARE(namesOf(db->getImagesByFilter({ 4, 5 }, { 2 }, {}, {}, false, true, 0, {})), "none");
+        QCOMPARE(namesOf(db->getImagesByFilter({ 5 }, {}, { family }, {}, false, false, 0, {})), "both family pets");
+        QCOMPARE(namesOf(db->getImagesByFilter({ 5 }, {}, { family, pets }, {}, false, true, 0, {})), "both");
+        QCOMPARE(namesOf(db->getImagesByFilter({ 5 }, {}, { family }, { pets }, false, false, 0, {})), "family");
+        QCOMPARE(namesOf(db->getImagesByFilter({}, { 2 }, {}, {}, true, false, 0, {})), "family none");
         QCOMPARE(namesOf(db->getTaggedImagesInFolder(0, {})), "family");
         QVERIFY(!db->getAlbumImages(album).value(0).entry.tagged);
         QVERIFY(db->getFolderImages("/p/", true).value("/p/sub/family").tagged);
         QCOMPARE(db->searchByKeywords("/p/", true, "^fam", true).size(), 2);
         QCOMPARE(db->searchByKeywords("/p/", false, "FAMILY", false).size(), 1);
         QCOMPARE(db->searchByKeywords("/x/", false, "Family+pets+'", true).size(), 1);
+        db->renameTag(pets, "\u00c4pfel");
+        QCOMPARE(db->searchByKeywords("/x/", false, "family+\u00c4pfel", true).size(), 1);
+        db->renameTag(pets, "Pets");
         QCOMPARE(db->getCommonTags(family).value(0).label, "Pets");
         QCOMPARE(db->getTaggedImageList().size(), 3);
     }

@@ -511,7 +511,7 @@ private slots:
             { "batchinput", [this] { showBatchInput(folder.filePath("old.png")); } },
             { "hotfolders", [] { DlgHotFolder().execSettings(); } },
             { "keyword", keyword },
-            { "category", [] { DlgKeywordTree::selectParent(nullptr, {}); } },
+            { "category", [] { DlgKeywordTree::select(nullptr, {}, DlgKeywordTree::NewParent); } },
             { "catalogexport", [] { runCatalogExport(nullptr); } },
             { "movedfolder", movedFolder },
             { "style", [] { DlgEdit().editStyleSheets("QWidget { color: red }", {}); } },
@@ -535,7 +535,7 @@ private slots:
             { "pages", [] { DlgCreateMulti(nullptr).runCreateMultiDialog({}); } },
             { "split", [this] { DlgSplit(nullptr).runSplitDialog({ folder.filePath("old.png") }); } },
             { "banner", [] { DlgBanner(nullptr).run(SelectionSource()); } },
-            { "wallpaper", [] { DlgWallpaper(nullptr).runForImage(QImage(60, 40, QImage::Format_RGB32)); } },
+            { "wallpaper", [this] { DlgWallpaper(nullptr).runForPicture(folder.filePath("old.png")); } },
             { "slideshow", runSlideshowDialog },
             { "transitions",
                 [] {

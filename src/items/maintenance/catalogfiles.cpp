@@ -6,6 +6,7 @@
 #include "core/pathparts.h"
 #include "items/maintenance/categoryfiles.h"
 #include "items/maintenance/entryreader.h"
+#include "items/operations/catalogmarks.h"
 #include "platform/paths.h"
 #include "platform/wholefile.h"
 #include "widgets/longwork.h"
@@ -209,10 +210,7 @@ static void importFile(const ListedFile &file)
         const int albumId = database->getAlbumId(album);
         database->addImagesToAlbum({ imageId }, albumId > 0 ? albumId : database->addAlbum(album));
     }
-    if (file.rating > 0 && database->getRating(imageId) == 0)
-        database->setRatingById(imageId, qMin(file.rating, 5));
-    if (file.colorLabel > 0 && database->getColorLabel(imageId) == 0)
-        database->setColorLabelById(imageId, qMin(file.colorLabel, 10));
+    addMissingMarks(imageId, file.rating, file.colorLabel);
 }
 
 // Answers how many files are missing.

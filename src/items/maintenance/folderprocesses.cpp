@@ -41,6 +41,10 @@ void CatalogFolderProcess::runUnder(QDialog *progress)
     if (waitForEnd(this) && notStored > 0)
         showMessage(parent, tr("Catalog"),
             tr("%n file(s) could not be stored in the catalog. Its disk may be full.", nullptr, notStored));
+    if (excludedFiles > 0)
+        showMessage(parent, tr("Catalog"),
+            tr("%n file(s) were left out, since the settings exclude their folder or drive from the catalog.", nullptr,
+                excludedFiles));
 }
 
 static bool lacksRow(const ItemData *item)
@@ -92,6 +96,12 @@ void MyAddFolderProcess::run()
         if (QFileInfo::exists(path))
             items.append(new ItemData(QFileInfo(path)));
     }
+    CatalogPathFilter filter;
+    const auto firstExcluded = std::stable_partition(items.begin(), items.end(),
+        [&](const ItemData *item) { return item->isParentEntry() || filter.isAllowed(item->folderPath()); });
+    excludedFiles = int(std::count_if(firstExcluded, items.end(), [](const ItemData *item) { return !item->isDir(); }));
+    qDeleteAll(firstExcluded, items.end());
+    items.erase(firstExcluded, items.end());
     ThumbLoaderThread loader;
     loadItems(loader, items);
 }

@@ -1,6 +1,7 @@
 #include "items/model/itemdata.h"
 
 #include "catalog/cdb.h"
+#include "core/extensions.h"
 #include "core/filetypemanager.h"
 #include "core/mythumbsettings.h"
 #include "disk/sidefiles/sidefile.h"
@@ -133,7 +134,7 @@ const QDateTime &ItemData::exifDateModified() const
 uint ItemData::fileTypeFlags() const
 {
     const QString name = fileName();
-    return FileTypeManager::instance()->typeOf(name.endsWith(QLatin1String(".lnk")) ? canonicalFilePath() : name);
+    return FileTypeManager::instance()->typeOf(hasExtension(name, { "lnk" }) ? canonicalFilePath() : name);
 }
 
 bool ItemData::isArchive() const
@@ -194,7 +195,7 @@ bool ItemData::passesFilter(quint32 filter, bool byExtension) const
         return type & Type::Video;
     if (filter == ShowAudio)
         return type & Type::Audio;
-    if ((type & Type::Video) && name.endsWith(QLatin1String(".lmf")))
+    if ((type & Type::Video) && hasExtension(name, { "lmf" }))
         return true;
     if (filter & (HideCustom1 | ShowCustom2)) {
         const QString extension = suffix();
@@ -211,7 +212,7 @@ bool ItemData::passesFilter(quint32 filter, bool byExtension) const
     if (type & Type::Audio)
         return filter & ShowAudio;
     if (type & Type::Archive)
-        return name.endsWith(QLatin1String(".cbr")) || name.endsWith(QLatin1String(".cbz")) || (filter & ShowArchives);
+        return hasExtension(name, { "cbr", "cbz" }) || (filter & ShowArchives);
     if (type & Type::PostScript)
         return filter & ShowDocuments;
     if (type & Type::Text)
@@ -224,7 +225,7 @@ bool ItemData::passesFilter(quint32 filter, bool byExtension) const
             return filter & ShowImages;
         return !(filter & ShowImages) || (filter & ShowOthers);
     }
-    if (ensureInfo())
+    if (ensureInfo() || (has(InfoRead) && mayHaveImage()))
         return filter & ShowImages;
     // An unread file passes, or the loader would never find out what it is.
     return !imageInfo().wasRead() || (filter & ShowOthers);

@@ -1,10 +1,12 @@
 // What an ItemData knows of its picture and its metadata.
 #include "catalog/cdb.h"
 #include "core/calendarfields.h"
+#include "core/extensions.h"
 #include "core/filetypemanager.h"
 #include "core/knownformats.h"
 #include "core/mythumbsettings.h"
 #include "core/textcodecs.h"
+#include "disk/archive/archivereader.h"
 #include "image/filedescription.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemdetails.h"
@@ -234,7 +236,7 @@ QString ItemData::comment() const
 bool ItemData::hasFormat(std::initializer_list<int> knownFormats, std::initializer_list<const char *> suffixes) const
 {
     if (!imageInfo().wasRead() && !ensureInfo())
-        return std::find(suffixes.begin(), suffixes.end(), suffix()) != suffixes.end();
+        return !isDir() && hasExtension(fileName(), suffixes);
     return ensureInfo() && formatIndex() >= 0 && std::any_of(knownFormats.begin(), knownFormats.end(), [this](int id) {
         return knownFormatIndex(id) == formatIndex();
     });
@@ -247,17 +249,18 @@ bool ItemData::isGif() const
 
 bool ItemData::isJpeg() const
 {
-    return hasFormat({ KnownFormat::Jpeg }, { "jpg" });
+    return hasFormat({ KnownFormat::Jpeg }, { "jpg", "jpeg" });
 }
 
 bool ItemData::isIco() const
 {
-    return suffix() == QLatin1String("ico");
+    return !isDir() && hasExtension(fileName(), { "ico" });
 }
 
 bool ItemData::canEditIptc() const
 {
-    return hasFormat({ KnownFormat::Jpeg, KnownFormat::Tiff, KnownFormat::Png }, { "jpg", "tif", "png" })
+    return hasFormat(
+               { KnownFormat::Jpeg, KnownFormat::Tiff, KnownFormat::Png }, { "jpg", "jpeg", "tif", "tiff", "png" })
         || (has(InfoRead) && isCameraRawFile(fileName()));
 }
 
@@ -268,7 +271,10 @@ bool ItemData::canEditXmp() const
 
 bool ItemData::mayHaveImage() const
 {
-    return !imageInfo().wasRead() || ensureInfo() || (fileTypeFlags() & FileTypeManager::Video);
+    // Only its name tells of an entry that is too large to be unpacked for a look.
+    const uint type = fileTypeFlags();
+    return !imageInfo().wasRead() || ensureInfo() || (type & FileTypeManager::Video)
+        || ((type & FileTypeManager::Image) && isArchiveEntry() && fileSize() > ArchiveReader::largestGlance);
 }
 
 unsigned ItemData::exifIso() const

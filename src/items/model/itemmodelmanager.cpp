@@ -139,11 +139,11 @@ void ItemModelManager::onItemsRenamed(ItemModel *source, const QHash<QString, QS
 
 void ItemModelManager::onFolderRenamed(ItemModel *source, const QString &oldFolder, const QString &newFolder)
 {
-    emit folderRenamed(oldFolder, newFolder);
     for (const QPointer<ItemModel> &model : modelsExcept(source)) {
         if (model && !model->borrowsItems)
             model->followFolderRename(oldFolder, newFolder);
     }
+    emit folderRenamed(oldFolder, newFolder); // the viewers look for their file in the new list
 }
 
 void ItemModelManager::onFilesRemoved(ItemModel *source, const QStringList &paths)

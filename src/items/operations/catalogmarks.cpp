@@ -27,6 +27,15 @@ void giveMarksToCopy(const QString &path, const QString &copy)
     catalog->giveMarksToCopy(imageId, copy, file.lastModified(), file.size());
 }
 
+void addMissingMarks(int imageId, int rating, int colorLabel)
+{
+    CDB *catalog = CDB::instance();
+    if (rating > 0 && catalog->getRating(imageId) == 0)
+        catalog->setRatingById(imageId, qMin(rating, 5));
+    if (colorLabel > 0 && catalog->getColorLabel(imageId) == 0)
+        catalog->setColorLabelById(imageId, qMin(colorLabel, 10));
+}
+
 void addToAlbum(const QStringList &paths, int albumId)
 {
     CDB *catalog = CDB::instance();

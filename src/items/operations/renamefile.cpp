@@ -5,6 +5,7 @@
 #include "core/filenames.h"
 #include "core/pathparts.h"
 #include "disk/sidefiles/descriptionfile.h"
+#include "disk/sidefiles/sortfile.h"
 #include "platform/filecopy.h"
 #include "platform/paths.h"
 #include "platform/shell.h"
@@ -37,6 +38,7 @@ bool renameItemFile(const QString &folder, const QString &oldName, const FileOpe
     descriptions.renameEntry(oldName, newName);
     if (!descriptions.save() && leftBehind && !leftBehind->contains(descriptions.path()))
         leftBehind->append(descriptions.path());
+    renameInSortFiles({ { folder + oldName, folder + newName } });
 
     renameInCatalog(folder, oldName, file, newName);
     return true;

@@ -3,12 +3,27 @@
 #include "metadata/metadatablocks.h"
 #include "metadata/xmp/xmpsupport.h"
 
+// A sidecar is a file of XML. In a picture, programs look for the frame of a packet, and an XML declaration confuses them.
+static void frameSidecar(ZOV_METADATA_BLOCK *blocks)
+{
+    const QByteArray text = blockView(blocks, ZOV_BLOCK_XMP), mark = "\xEF\xBB\xBF";
+    const int start = text.indexOf('<'), declaration = text.mid(start, 5) == "<?xml" ? text.indexOf("?>") + 2 : start;
+    const bool hasFrame = text.contains("<?xpacket begin");
+    if (text.isEmpty() || start < 0 || (hasFrame && declaration == start))
+        return;
+    const QByteArray body = text.mid(declaration).trimmed();
+    const QByteArray packet = hasFrame
+        ? body
+        : "<?xpacket begin=\"" + mark + "\" id=\"W5M0MpCehiHzreSzNTczkc9d\"?>\n" + body + "\n<?xpacket end=\"w\"?>";
+    zovSetMetadataBlock(&blocks, ZOV_BLOCK_XMP, packet.constData(), size_t(packet.size()));
+}
+
 void joinXmpPackets(ZOV_METADATA_BLOCK *blocks)
 {
     ZOV_METADATA_BLOCK *sidecar = zovFindMetadataBlock(blocks, ZOV_BLOCK_XMP);
     const ZOV_METADATA_BLOCK *own = sidecar ? zovFindMetadataBlock(sidecar->next, ZOV_BLOCK_XMP) : nullptr;
     if (!own)
-        return;
+        return frameSidecar(blocks);
     const char *const orientationKey = "tiff.Orientation";
     XmpMetadata joined(own);
     const XmpMetadata upper(sidecar);

@@ -3,7 +3,7 @@
 
 #include "metadata/xmp/xmpmetadata.h"
 
-// Leaves one packet: the file's own, with the sidecar's laid over it. The list keeps its head.
+// Leaves one packet, in the form for a picture: the file's own, with the sidecar's laid over it. The list keeps its head.
 void joinXmpPackets(ZOV_METADATA_BLOCK *blocks);
 
 // Either packet may have them.

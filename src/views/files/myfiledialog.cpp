@@ -59,6 +59,10 @@ void MyFileDialog::begin(const ItemSelection &selection, bool move)
     replaced = std::make_shared<Replaced>();
     copier->setBeforeReplacing([all = replaced](const QString &source, const QString &target) {
         all->targets.insert(target);
+        if (!isSamePhoto(source, target)) {
+            const QMutexLocker locker(&all->mutex);
+            all->otherPhotos.insert(target);
+        }
         all->sidecars.insert(target, sidecarsOfReplaced(source, target, all->targets, all->finder));
     });
     progressDialog->setCopying(!move);
@@ -240,7 +244,9 @@ void MyFileDialog::noteArrival(const Request &request, const QString &target)
     file.arrived = true;
     file.target = target;
     descriptions->arrived(file.source, target, request.moves);
-    if (!request.moves)
+    if (request.moves)
+        forgetReplaced(target); // the row of the source follows in deleteSources()
+    else
         copyInCatalog(file.source, target);
 }
 
@@ -593,8 +599,17 @@ void MyFileDialog::follow(const Arrival &file)
         copyInCatalog(file.source, file.target);
 }
 
+// What the user gave another photo goes with it.
+void MyFileDialog::forgetReplaced(const QString &target)
+{
+    const QMutexLocker locker(&replaced->mutex);
+    if (replaced->otherPhotos.contains(target))
+        CDB::instance()->deleteImage(target);
+}
+
 void MyFileDialog::moveInCatalog(const Request &request, const QString &source, const QString &target)
 {
+    forgetReplaced(target);
     moveRow(source, target, isCatalogFolder(folderOfPath(target)));
     if (request.item && model && model->indexOfItem(request.item).isValid() && request.item->filePath() == source)
         request.item->setImageId(-1);
@@ -602,8 +617,10 @@ void MyFileDialog::moveInCatalog(const Request &request, const QString &source, 
 
 void MyFileDialog::copyInCatalog(const QString &source, const QString &target)
 {
-    if (isCatalogFolder(folderOfPath(target)))
-        CDB::instance()->copyImage(source, target);
+    if (!isCatalogFolder(folderOfPath(target)))
+        return;
+    forgetReplaced(target);
+    CDB::instance()->copyImage(source, target);
 }
 
 #include "moc_myfiledialog.cpp"

@@ -14,5 +14,7 @@ struct TiffPreview {
 };
 // The whole JPEG stream that a directory names
 TiffPreview tiffJpegOf(const TiffStructure &tiff, const TiffDirectory &directory);
+// The same made from the strips of a directory that keeps the headers in tags; empty where that isn't possible.
+std::vector<uint8_t> tiffJoinOldJpeg(const TiffStructure &tiff, const TiffDirectory &directory);
 // Of a camera raw file
 TiffPreview tiffLargestJpeg(const TiffStructure &tiff);

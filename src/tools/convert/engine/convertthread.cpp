@@ -12,6 +12,7 @@
 #include "image/zovfrontend.h"
 #include "items/operations/catalogmarks.h"
 #include "items/operations/fileoperation.h"
+#include "items/operations/replacedsidecars.h"
 #include "metadata/iptc/iptcblocks.h"
 #include "metadata/writing/metadatatarget.h"
 #include "platform/filecopy.h"
@@ -510,13 +511,17 @@ int ConvertThread::convertPage(ConvertItem &item)
     QString path;
     SaveKind kind = Written;
     bool replacesInput = false;
+    std::vector<ReplacedPicture> replaced;
     int status = writeUnderFreeName(item, [&] {
         path = item.name.path;
+        replaced = { { input, path }, { input, item.name.copyPath } };
         replacesInput = platform::samePath(path, input);
         return mayReplace || !replacesInput ? saveImage(item, page, &path, &kind) : int(OriginalStays);
     });
     if (status == ZOV_ABORTED && stopped)
         return status;
+    if (!status && kind != InputKept)
+        replaced[kind == InputCopied].discard();
     if (!status && settings.orgDate && kind == Written)
         original.applyTo(path, MyFileAttribute::CreationTime);
     if (!status && settings.delOrg && !isOnDisk(path))
@@ -591,7 +596,13 @@ int ConvertThread::writeAllPages(ConvertItem &item)
 int ConvertThread::convertAllPages(ConvertItem &item)
 {
     const MyFileAttribute original(item.input->path);
-    int status = writeUnderFreeName(item, [&] { return writeAllPages(item); });
+    std::vector<ReplacedPicture> replaced;
+    int status = writeUnderFreeName(item, [&] {
+        replaced = { { item.input->path, item.name.path } };
+        return writeAllPages(item);
+    });
+    if (!status)
+        replaced.front().discard();
     const QString &path = item.name.path;
     const bool replacesInput = platform::samePath(path, item.input->path);
     if (!status && settings.orgDate)
