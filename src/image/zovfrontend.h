@@ -77,14 +77,7 @@ int addPage(void *handle, const ZOV_BITMAP *bitmap, const ZOV_SAVE_PARAMS *param
 int saveUnderFreeName(const std::function<QString()> &freeName, const std::function<int(const QString &path)> &write);
 bool hasWriteOptions(int formatIndex);
 
-// Sidecars, profiles and orientation
-
-// Puts the file's XMP sidecar first in the list, when the switch for its kind of file is on.
-bool mergeXmpSidecar(const QString &path, ZOV_METADATA_BLOCK **blocks, const QByteArray &sidecarSettings);
-// The same for every kind of file.
-bool prependXmpSidecar(const QString &path, ZOV_METADATA_BLOCK **blocks);
-// The path of the file's XMP sidecar, or empty.
-QString findXmpSidecar(const QString &path);
+// Profiles and orientation
 
 QString adobeRgbProfilePath();
 QString defaultCmykProfilePath();

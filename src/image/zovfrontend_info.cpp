@@ -11,6 +11,7 @@
 #include "image/loadoptions.h"
 #include "image/strangepictures.h"
 #include "libzov/core/filecontents.h"
+#include "metadata/writing/photometadata.h"
 #include "platform/shell.h"
 #include "platform/trace.h"
 #include "widgets/diskanswer.h"
@@ -147,14 +148,6 @@ static bool readOwnKinds(const QString &path, ZovFileInfo &info)
     return info.isValid();
 }
 
-static void mergeSidecar(const QString &path, ZovFileInfo &info)
-{
-    LoadParams params(QString(), -1, 0);
-    LoadParams::setSidecarSettings(params);
-    if (ZOV::mergeXmpSidecar(path, &info.info.metadata, params.sidecarSettings))
-        info.info.flags |= ZOV_INFO_SIDECAR_MERGED;
-}
-
 static void readWithLibrary(const QString &path, ZovFileInfo &info, bool fill)
 {
     const QByteArray nativePath = QFile::encodeName(path);
@@ -184,8 +177,9 @@ bool ZOV::loadInfo(const QString &path, ZovFileInfo &info, bool fill)
     if (!recognized && FileTypeManager::instance()->is(path, FileTypeManager::Audio) && info.wasRead())
         info.setMedia(durationOf(path));
     // Cameras are newer than programs: a raw file without a picture for us has a sidecar with the user's stars.
-    if (fill && info.wasRead() && (recognized || isPictureOrFilm(path)))
-        mergeSidecar(path, info);
+    if (fill && info.wasRead() && (recognized || isPictureOrFilm(path))
+        && joinSidecar(path, &info.info.metadata))
+        info.info.flags |= ZOV_INFO_SIDECAR_MERGED;
     return recognized;
 }
 

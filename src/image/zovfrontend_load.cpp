@@ -7,6 +7,7 @@
 #include "image/filedescription.h"
 #include "image/loadoptions.h"
 #include "image/strangepictures.h"
+#include "metadata/writing/photometadata.h"
 #include "platform/trace.h"
 #include "widgets/diskanswer.h"
 
@@ -37,7 +38,7 @@ static int loadWithLibrary(const QString &path, ZOV_BITMAP *out, const LoadParam
 
     ZovFileInfo loaded;
     describeFile(path, record, out->metadata, loaded);
-    if (params.mergeXmpSidecar && ZOV::mergeXmpSidecar(path, &out->metadata, params.sidecarSettings)) {
+    if (params.mergeXmpSidecar && joinSidecar(path, &out->metadata)) {
         loaded.setMetadata(zovCopyMetadataBlocks(out->metadata));
         loaded.info.flags |= ZOV_INFO_SIDECAR_MERGED;
     }
@@ -113,7 +114,6 @@ int ZOV::loadWithSettings(const QString &path, ZOV_BITMAP *out, const LoadOption
     LoadParams params(QString(), -1, 0);
     params.mergeXmpSidecar = true;
     options.prepareLoadParams(path, &params.zovParams, -1, true, AppSettings::instance()->forceIccConvert);
-    LoadParams::setSidecarSettings(params);
     return load(path, out, params, info);
 }
 

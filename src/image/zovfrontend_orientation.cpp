@@ -8,11 +8,7 @@
 
 bool ZOV::xmpMentions(const ZOV_METADATA_BLOCK *blocks, const char *word)
 {
-    // A sidecar's packet may stand before the file's own.
-    const ZOV_METADATA_BLOCK *block = zovFindMetadataBlock(blocks, ZOV_BLOCK_XMP);
-    while (block && !blockView(block, ZOV_BLOCK_XMP).contains(word))
-        block = zovFindMetadataBlock(block->next, ZOV_BLOCK_XMP);
-    return block;
+    return blockView(blocks, ZOV_BLOCK_XMP).contains(word);
 }
 
 int ZOV::orientationTag(ZOV_METADATA_BLOCK *blocks)
@@ -40,7 +36,6 @@ void ZOV::moveRegions(ZOV_METADATA_BLOCK **blocks, const QSize &before, const QS
     zovForgetPaths(*blocks);
     if (!xmpMentions(*blocks, "Region"))
         return;
-    joinXmpPackets(*blocks);
     XmpMetadata xmp(*blocks);
     xmp.moveRegions(before, after, move);
     xmp.save(blocks);

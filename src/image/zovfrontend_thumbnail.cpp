@@ -10,6 +10,7 @@
 #include "image/films/videograbbers.h"
 #include "libzov/core/damagedfiles.h"
 #include "libzov/core/pixellayout.h"
+#include "metadata/writing/photometadata.h"
 #include "platform/trace.h"
 #include "widgets/diskanswer.h"
 
@@ -102,7 +103,7 @@ bool ZOV::LoadThumbnail(const QString &path, ZOV_BITMAP *out, int width, int hei
     if (!tellsOfFile && loadInfo(path, info, true))
         return true;
     describeFile(path, loaded.info, loaded.info.metadata, info);
-    if (mergeXmpSidecar(path, &info.info.metadata, params.loadParams.sidecarSettings))
+    if (params.loadParams.mergeXmpSidecar && joinSidecar(path, &info.info.metadata))
         info.info.flags |= ZOV_INFO_SIDECAR_MERGED;
     return true;
 }
@@ -191,7 +192,7 @@ static bool loadVideoFrame(VideoFrameGenerator &film, const QString &path, ZOV_B
     zovResizeFit(out, nullptr, width, height, ZOV_FIT_KEEP_RATIO | ZOV_FIT_ENLARGE, ZOV_RESIZE_TRIANGLE);
     zovRemoveAlpha(out, nullptr);
     if (params.loadParams.mergeXmpSidecar)
-        ZOV::mergeXmpSidecar(path, &out->metadata, params.loadParams.sidecarSettings);
+        joinSidecar(path, &out->metadata);
     return true;
 }
 

@@ -312,10 +312,9 @@ bool ViewSaver::hasOnlyEditedTexts() const
 {
     MyBitmapView *view = window->bitmapView();
     const MetadataEdits &edits = view->metadataEdits();
-    // With a sidecar, file and sidecar are written as one.
     return window->edits()->undoStack()->isClean() && !edits.isEmpty() && !edits.isCleaned()
         && window->files()->isFileUnchanged(Patience::UserDecides)
-        && !(view->fileInfo().info.flags & ZOV_INFO_SIDECAR_MERGED) && !AppSettings::instance()->showWriteSettings
+        && !AppSettings::instance()->showWriteSettings
         && !ViewSettings::instance()->saveCopy;
 }
 
@@ -493,8 +492,7 @@ bool ViewSaver::write(const Bitmap &bitmap, const Target &target, const QString 
     writtenWithLoss = Loss::of(original, nullptr, params) & Loss::Quality;
     if (target.path == window->currentFilename()) {
         window->files()->noteVersion();
-        if (!repeatInSidecar(target.path, original, window->bitmapView()->metadataEdits())
-            || !letSidecarFollow(target.path, bitmap.metadata()))
+        if (!letSidecarFollow(target.path, bitmap.metadata(), window->bitmapView()->metadataEdits()))
             showMessage(window, tr("Save"), tr("The XMP sidecar could not be changed") + "\n\n" + target.path);
     }
     if (target.formatChosen)

@@ -12,7 +12,7 @@
 #include "items/model/itemdetails.h"
 #include "items/thumbnails/thumbloadresult.h"
 #include "metadata/exif/exiftext.h"
-#include "metadata/writing/metadatatarget.h"
+#include "metadata/writing/photometadata.h"
 #include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmppackets.h"
 #include "platform/trace.h"
@@ -396,10 +396,9 @@ bool ItemData::xmpMatches(const QRegExp &pattern) const
     return std::any_of(values.begin(), values.end(), [&](const QString &value) { return pattern.indexIn(value) >= 0; });
 }
 
-QList<FaceRegion> ItemData::faceRegions(const MetadataUpdateOptions &options) const
+QList<FaceRegion> ItemData::faceRegions(const MetadataUpdateOptions &) const
 {
-    return isFileOnDisk() ? XmpMetadata(readMetadataForWrite(filePath(), options).blocks).regions()
-                          : QList<FaceRegion>();
+    return isFileOnDisk() ? XmpMetadata(readMetadata(filePath()).blocks).regions() : QList<FaceRegion>();
 }
 
 int ItemData::ratingLabelFromXmp(const ZovFileInfo &info, bool hasXmp)

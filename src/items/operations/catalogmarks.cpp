@@ -62,18 +62,6 @@ void noteMarksInFile(
     catalog->noteFileKeywords(imageId, keywordsForCatalog(file.info.metadata, true, options), exportedCategories);
 }
 
-void takeMarksOfSidecar(const QString &path, const ZovFileInfo &file, const MetadataUpdateOptions &options)
-{
-    CDB *catalog = CDB::instance();
-    const int imageId = catalog->getImageId(path);
-    if (imageId <= 0 || !(file.info.flags & ZOV_INFO_SIDECAR_MERGED))
-        return;
-    catalog->takeFileMarks(imageId,
-        { ItemData::ratingLabelFromXmp(file, true), FileMarks::WrittenForOther,
-            (options.xmpRatingImport ? 0xFF : 0) | (options.xmpLabelImport ? 0xFF00 : 0) });
-    catalog->invalidateImage(imageId); // the loader reads the rest
-}
-
 void readCatalogMarks(ItemData *item)
 {
     int rating = 0, label = 0;

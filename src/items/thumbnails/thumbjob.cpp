@@ -10,6 +10,7 @@
 #include "items/categories/categorymanager.h"
 #include "items/model/itemdata.h"
 #include "items/operations/catalogmarks.h"
+#include "metadata/writing/photometadata.h"
 #include "platform/filenote.h"
 #include "platform/trace.h"
 #include "widgets/diskanswer.h"
@@ -230,9 +231,6 @@ void ThumbJob::reread(bool importKeywords, bool mayGo)
     thumbnailStays = false;
     prepareToRead();
     readFileInformation();
-    ZOV_FILEINFO &record = result->info.info;
-    if (!isFolder && !(record.flags & ZOV_INFO_SIDECAR_MERGED) && ZOV::prependXmpSidecar(path, &record.metadata))
-        record.flags |= ZOV_INFO_SIDECAR_MERGED;
     mustRead = result->readOnRequest = true;
     takeInformation();
     importsKeywords = importKeywords;

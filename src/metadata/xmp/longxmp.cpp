@@ -4,7 +4,6 @@
 #include "libzov/core/storedtexts.h"
 #include "libzov/core/zov.h"
 #include "metadata/xmp/xmpmetadata.h"
-#include "metadata/xmp/xmppackets.h"
 #include "metadata/xmp/xmpsupport.h"
 
 #include <QCryptographicHash>
@@ -39,7 +38,6 @@ static QByteArray restNamed(const QByteArray &digest, const ZOV_METADATA_BLOCK *
 
 void joinLongXmp(ZOV_METADATA_BLOCK **blocks)
 {
-    joinXmpPackets(*blocks);
     ZOV_METADATA_BLOCK *rest = nullptr;
     xmp::attempt([&] {
         const auto packet = xmp::parse(*blocks);

@@ -3,63 +3,16 @@
 #include "metadata/metadatablocks.h"
 #include "metadata/xmp/xmpsupport.h"
 
-// A sidecar is a file of XML. In a picture, programs look for the frame of a packet, and an XML declaration confuses them.
-static void frameSidecar(ZOV_METADATA_BLOCK *blocks)
-{
-    const QByteArray text = blockView(blocks, ZOV_BLOCK_XMP), mark = "\xEF\xBB\xBF";
-    const int start = text.indexOf('<'), declaration = text.mid(start, 5) == "<?xml" ? text.indexOf("?>") + 2 : start;
-    const bool hasFrame = text.contains("<?xpacket begin");
-    if (text.isEmpty() || start < 0 || (hasFrame && declaration == start))
-        return;
-    const QByteArray body = text.mid(declaration).trimmed();
-    const QByteArray packet = hasFrame
-        ? body
-        : "<?xpacket begin=\"" + mark + "\" id=\"W5M0MpCehiHzreSzNTczkc9d\"?>\n" + body + "\n<?xpacket end=\"w\"?>";
-    zovSetMetadataBlock(&blocks, ZOV_BLOCK_XMP, packet.constData(), size_t(packet.size()));
-}
-
-void joinXmpPackets(ZOV_METADATA_BLOCK *blocks)
-{
-    ZOV_METADATA_BLOCK *sidecar = zovFindMetadataBlock(blocks, ZOV_BLOCK_XMP);
-    const ZOV_METADATA_BLOCK *own = sidecar ? zovFindMetadataBlock(sidecar->next, ZOV_BLOCK_XMP) : nullptr;
-    if (!own)
-        return frameSidecar(blocks);
-    const char *const orientationKey = "tiff.Orientation";
-    XmpMetadata joined(own);
-    const XmpMetadata upper(sidecar);
-    int orientation = 0;
-    if (!zovExifGetOrientation(blocks, &orientation))
-        orientation = upper.value(orientationKey).toInt();
-    joined.overlay(upper);
-    if (!joined.value(orientationKey).isEmpty())
-        joined.setValue(orientationKey, QString::number(qMax(orientation, 1)));
-    // Packets that can't be understood stay as they are.
-    if (joined.save(&sidecar))
-        zovRemoveMetadataBlocks(&sidecar->next, ZOV_BLOCK_XMP);
-}
-
 QList<FaceRegion> readNamedRegions(const ZOV_METADATA_BLOCK *blocks)
 {
-    QList<FaceRegion> regions;
-    const ZOV_METADATA_BLOCK *block = zovFindMetadataBlock(blocks, ZOV_BLOCK_XMP);
-    while (block && regions.isEmpty()) {
-        if (blockView(block, ZOV_BLOCK_XMP).contains("Region"))
-            regions = XmpMetadata(block).regions();
-        block = zovFindMetadataBlock(block->next, ZOV_BLOCK_XMP);
-    }
-    return regions;
+    return blockView(blocks, ZOV_BLOCK_XMP).contains("Region") ? XmpMetadata(blocks).regions() : QList<FaceRegion>();
 }
 
 bool readPosition(const ZOV_METADATA_BLOCK *blocks, double &latitude, double &longitude)
 {
-    bool found = zovExifGetGpsPosition(blocks, &latitude, &longitude);
-    const ZOV_METADATA_BLOCK *block = zovFindMetadataBlock(blocks, ZOV_BLOCK_XMP);
-    while (block && !found) {
-        if (blockView(block, ZOV_BLOCK_XMP).contains("GPSLatitude"))
-            found = XmpMetadata(block).gpsPosition(latitude, longitude);
-        block = zovFindMetadataBlock(block->next, ZOV_BLOCK_XMP);
-    }
-    return found;
+    return zovExifGetGpsPosition(blocks, &latitude, &longitude)
+        || (blockView(blocks, ZOV_BLOCK_XMP).contains("GPSLatitude")
+            && XmpMetadata(blocks).gpsPosition(latitude, longitude));
 }
 
 namespace {

@@ -70,13 +70,10 @@ const XmpMetadata &SearchFileValues::xmp()
     if (xmpPacket)
         return *xmpPacket;
     xmpPacket.emplace();
-    ZovFileInfo own, sidecar;
+    ZovFileInfo file;
     if (fromCatalog)
-        ZOV::loadInfo(path, own, true);
-    const ZOV_FILEINFO &record = fromCatalog ? own.info : information().info;
-    const bool useSidecar
-        = !(record.flags & ZOV_INFO_SIDECAR_MERGED) && ZOV::prependXmpSidecar(path, &sidecar.info.metadata);
-    xmpPacket->load(useSidecar ? sidecar.info.metadata : record.metadata);
+        ZOV::loadInfo(path, file, true);
+    xmpPacket->load(fromCatalog ? file.info.metadata : information().info.metadata);
     return *xmpPacket;
 }
 
