@@ -68,13 +68,11 @@ bool CDB::isClassified(int imageId)
     return queryInt("SELECT ImageID FROM Images WHERE ImageID=? AND NOT (" + unclassified + ")", { imageId }) >= 0;
 }
 
-void CDB::giveMarksToCopy(
-    int imageId, const QString &folder, const QString &name, const QDateTime &modified, qint64 size)
+void CDB::giveMarksToCopy(int imageId, const QString &copy, const QDateTime &modified, qint64 size)
 {
     write(UserData, [&] {
-        if (!isClassified(imageId))
-            return;
-        addMarks(imageId, getOrCreateImageId(folder, name, modified, size));
+        if (isClassified(imageId))
+            addMarks(imageId, getOrCreateImageId(copy, modified, size));
     });
 }
 

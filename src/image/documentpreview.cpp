@@ -27,8 +27,7 @@ QByteArray readZipEntry(const QString &path, const QString &entry)
 
 bool decodeEmbeddedImage(const QByteArray &data, ZOV_BITMAP *out)
 {
-    const QImage image = QImage::fromData(data);
-    return ZOV::fromImage(image, out) || ZOV::fromImage(image.convertToFormat(QImage::Format_ARGB32), out);
+    return ZOV::fromImage(QImage::fromData(data), out);
 }
 
 bool isComicArchive(const QString &path)

@@ -42,7 +42,7 @@ class CatalogSpeedTest : public QObject {
                    "INSERT INTO Folders SELECT i, '/photos/' || i || '/' FROM n;"
                    "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i+1 FROM n WHERE i<500000) "
                    "INSERT INTO Images SELECT i, 1+(i-1)/100, 'IMG_' || i || '.jpg', 1000000, printf('%d%02d%02d 03:04:05', 2000+i/25000, 1+i%12, 1+i%28), "
-                   "max(0, abs(random())%10-4), 0, printf('%.1000c', 'm') FROM n;"
+                   "max(0, abs(random())%10-4), 0, printf('%.1000c', 'm'), 1 FROM n;"
                    "INSERT INTO TagsTree SELECT ImageID, 1+ImageID%7 FROM Images;"
                    "INSERT INTO TagsTree SELECT ImageID, 8+ImageID/7%7 FROM Images;")
             && !db->execBound(

@@ -39,7 +39,7 @@ struct CatalogRequest {
     QList<int> excludedTagIds; // left out of what the others find
     bool tagged = false;
     int mode = 0;   // a CDB::FolderScope
-    QString folder; // in the stored form
+    QString folder;
     bool matchAll = false;
 };
 

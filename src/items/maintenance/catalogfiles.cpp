@@ -184,17 +184,12 @@ static ListedFile readListedFile(QXmlStreamReader &xml)
     return file;
 }
 
-static int imageIdOf(const QString &path)
-{
-    return CDB::instance()->getImageId(catalogSettings().toStoredPath(folderOfPath(path)), fileNameOfPath(path));
-}
-
 static void lookFor(ListedFile &file, const EntryReader &reader)
 {
     file.path = existingPath(file.path, file.pathBelowBase);
     const QFileInfo found(file.path);
     file.isThere = found.exists();
-    if (file.isThere && imageIdOf(file.path) < 0)
+    if (file.isThere && CDB::instance()->getImageId(file.path) < 0)
         file.news = reader.read(found);
 }
 
@@ -202,10 +197,10 @@ static void lookFor(ListedFile &file, const EntryReader &reader)
 static void importFile(const ListedFile &file)
 {
     CDB *database = CDB::instance();
-    int imageId = imageIdOf(file.path);
+    int imageId = CDB::instance()->getImageId(file.path);
     if (imageId < 0 && file.news) {
         file.news->finish();
-        imageId = imageIdOf(file.path);
+        imageId = CDB::instance()->getImageId(file.path);
     }
     if (imageId <= 0)
         return;

@@ -49,10 +49,9 @@ void CatalogFolderProcess::runUnder(QDialog *progress)
 
 static bool lacksRow(const ItemData *item)
 {
-    const CatalogSettings &settings = catalogSettings();
     return !item->isDir() && !item->isParentEntry() && CDB::instance()->isConnected()
-        && CDB::instance()->getImageId(settings.toStoredPath(item->folderPath()), item->fileName()) < 0
-        && settings.isPathAllowed(item->folderPath()) && QFileInfo::exists(item->filePath());
+        && CDB::instance()->getImageId(item->filePath()) < 0
+        && catalogSettings().isPathAllowed(item->folderPath()) && QFileInfo(item->filePath()).isReadable();
 }
 
 void CatalogFolderProcess::loadItems(ThumbLoaderThread &loader, const QVector<ItemData *> &items)
@@ -124,7 +123,7 @@ void MyAddFolderProcess2::run()
     for (const QString &folder : qAsConst(folders)) {
         if (stopRequested)
             return;
-        catalog->deleteFolderThumbnails(catalogSettings().toStoredPath(folder));
+        catalog->deleteFolderThumbnails(folder);
         if (QFileInfo(folder).isDir())
             loadItems(loader, ItemModel::readFolder(folder, false, false, false));
     }
@@ -151,7 +150,7 @@ void MyAddFolderProcess3::run()
 QVector<ItemData *> MyAddFolderProcess3::synchronize(const QString &folder)
 {
     QList<TextNumber> entries;
-    const int folderId = catalog->getFolderId(catalogSettings().toStoredPath(folder));
+    const int folderId = catalog->getFolderId(folder);
     if (folderId < 0 || platform::entryNames(folder).isEmpty() || platform::isVolumeAbsent(folder)
         || catalog->getFolderFiles(folderId, entries) != 0)
         return {};

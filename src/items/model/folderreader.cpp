@@ -176,14 +176,13 @@ ItemQuestion openingQuestion(
 
 void applyCatalog(const ItemModel::Items &items, const QString &folder, bool recursive)
 {
-    const CatalogSettings &catalog = catalogSettings();
     const QHash<QString, CatalogEntry> rows
-        = CDB::instance()->getFolderImages(catalog.toStoredPath(folder), recursive);
+        = CDB::instance()->getFolderImages(folder, recursive);
     if (rows.isEmpty())
         return;
     for (ItemData *item : items) {
         const auto row = rows.constFind(
-            recursive ? catalog.toStoredPath(item->folderPath()) + item->fileName() : item->fileName());
+            recursive ? item->filePath() : item->fileName());
         if (row == rows.constEnd() || item->isParentEntry())
             continue;
         item->applyCatalogRow(*row);

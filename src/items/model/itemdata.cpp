@@ -225,10 +225,10 @@ bool ItemData::passesFilter(quint32 filter, bool byExtension) const
             return filter & ShowImages;
         return !(filter & ShowImages) || (filter & ShowOthers);
     }
-    if (ensureInfo())
+    if (ensureInfo() || (has(InfoRead) && mayHaveImage()))
         return filter & ShowImages;
     // An unread file passes, or the loader would never find out what it is.
-    return !has(InfoRead) || (filter & ShowOthers);
+    return !imageInfo().wasRead() || (filter & ShowOthers);
 }
 
 void ItemData::dropImageInfo()
@@ -285,11 +285,6 @@ void ItemData::takeWrittenFile(const WrittenFile &file)
         setFlags(InfoStale, true);
 }
 
-QString ItemData::catalogFolder() const
-{
-    return catalogSettings().toStoredPath(folderPath());
-}
-
 // Another program may have cleaned the catalog, and what goes to an id that is gone is lost without a word.
 bool ItemData::hasCatalogRow() const
 {
@@ -338,7 +333,7 @@ void ItemData::storeMark(int mark, bool alsoInFile, ById setById, ByName setByNa
     if (hasCatalogRow())
         (catalog->*setById)(catalogId, mark, fileSize(), QDateTime());
     else if (isRenamable())
-        catalogId = (catalog->*setByName)(catalogFolder(), fileName(), mark, fileSize(), lastModified());
+        catalogId = (catalog->*setByName)(filePath(), mark, fileSize(), lastModified());
 }
 
 void ItemData::setRating(int rating, bool alsoInFile)
@@ -365,7 +360,7 @@ void ItemData::setTagged(bool tagged, bool writeCatalog)
     if (hasCatalogRow())
         CDB::instance()->setTaggedById(catalogId, tagged);
     else
-        catalogId = CDB::instance()->setTagged(catalogFolder(), fileName(), tagged, fileSize(), lastModified());
+        catalogId = CDB::instance()->setTagged(filePath(), tagged, fileSize(), lastModified());
 }
 
 void ItemData::assignCategory(int tagId)
@@ -375,7 +370,7 @@ void ItemData::assignCategory(int tagId)
     if (hasCatalogRow())
         CDB::instance()->assignTagRaw(catalogId, tagId);
     else
-        catalogId = CDB::instance()->assignTag(catalogFolder(), fileName(), tagId, lastModified(), fileSize());
+        catalogId = CDB::instance()->assignTag(filePath(), tagId, lastModified(), fileSize());
     setFlags(HasCategories, catalogId > 0);
     forgetCatalogTagLabels();
 }

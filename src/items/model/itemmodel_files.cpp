@@ -82,7 +82,7 @@ static bool renameOver(const FileOperation::File &file, const QString &newName)
         if (!renamed)
             move(aside + name, name);
         else if (QFile::remove(folder + aside + name))
-            CDB::instance()->deleteImage(catalogSettings().toStoredPath(folder), aside + name);
+            CDB::instance()->deleteImage(folder + aside + name);
     }
     return renamed;
 }
@@ -315,6 +315,19 @@ void ItemModel::followFolderRename(const QString &oldFolder, const QString &newF
 {
     if (currentMode == CatalogMode)
         return checkContentOfCurrent();
+    if (currentMode == FileListMode) {
+        QStringList files;
+        for (const ItemData *item : qAsConst(all))
+            files.append(item->filePath());
+        const QStringList before = files;
+        for (QString &file : files) {
+            if (file.startsWith(oldFolder))
+                file.replace(0, oldFolder.size(), newFolder);
+        }
+        if (files != before)
+            setFileList(files, pathname());
+        return;
+    }
     const QString shown = currentMode == ArchiveMode ? archive : showsFolder() ? path : QString();
     if (!shown.startsWith(oldFolder))
         return;
@@ -331,7 +344,7 @@ void ItemModel::folderIsRenamed(const QString &pathname, const QString &old_name
 {
     stopLoading(true);
     const QString parent = platform::withLastSlash(pathname);
-    CDB::instance()->renameFolder(-1, catalogSettings().toStoredPath(parent), old_name, new_name);
+    CDB::instance()->renameFolder(-1, parent, old_name, new_name);
     const QString oldFolder = parent + old_name + '/', newFolder = parent + new_name + '/';
     followFolderRename(oldFolder, newFolder);
     ItemModelManager::instance()->onFolderRenamed(this, oldFolder, newFolder);

@@ -27,10 +27,6 @@ void addToAlbum(const QStringList &paths, int albumId);
 void noteMarksInFile(
     int imageId, const ZovFileInfo &file, const QStringList &exportedCategories, const MetadataUpdateOptions &options);
 
-// After a sidecar was changed: the row of a picture that reads it takes those marks over that it had from there. Any
-// thread.
-void takeMarksOfSidecar(const QString &path, const ZovFileInfo &file, const MetadataUpdateOptions &options);
-
 // From its row, if there is one, into the record.
 void readCatalogMarks(ItemData *item);
 

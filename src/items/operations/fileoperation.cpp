@@ -58,13 +58,12 @@ static void removeFromCatalog(const FileBase &file)
 {
     CDB *catalog = CDB::instance();
     const QString path = entryPath(file.filePath());
-    const int nameStart = path.lastIndexOf('/') + 1;
     if (file.imageId() > 0)
         catalog->deleteImageById(file.imageId());
     else
-        catalog->deleteImage(catalogSettings().toStoredPath(path.left(nameStart)), path.mid(nameStart));
+        catalog->deleteImage(path);
     if (file.isDir())
-        catalog->deleteFolderTree(catalogSettings().toStoredPath(path + '/'));
+        catalog->deleteFolderTree(path);
 }
 
 bool FileOperation::deleteFile(const QString &path, bool toRecycleBin)

@@ -49,10 +49,9 @@ void renameInCatalog(
 {
     // A list that has not been loaded that far knows no id yet, though the row is there.
     CDB *catalog = CDB::instance();
-    const QString stored = catalogSettings().toStoredPath(folder);
     if (file.isDir())
-        catalog->renameFolder(file.imageId(), stored, oldName, newName);
-    else if (const int id = file.imageId() > 0 ? file.imageId() : catalog->getImageId(stored, oldName); id > 0)
+        catalog->renameFolder(file.imageId(), folder, oldName, newName);
+    else if (const int id = file.imageId() > 0 ? file.imageId() : catalog->getImageId(folder + oldName); id > 0)
         catalog->renameImage(id, newName);
 }
 

@@ -55,12 +55,11 @@ RenameJournal::~RenameJournal()
 // The browser may have seen both names by now, so both may have rows.
 static void moveMarks(const RenameJournal::Entry &entry)
 {
-    const QString stored = catalogSettings().toStoredPath(entry.folder);
     if (entry.isDir) {
-        CDB::instance()->renameFolder(-1, stored, entry.from, entry.to);
+        CDB::instance()->renameFolder(-1, entry.folder, entry.from, entry.to);
     } else {
         giveMarksToCopy(entry.folder + entry.from, entry.folder + entry.to);
-        CDB::instance()->deleteImage(stored, entry.from);
+        CDB::instance()->deleteImage(entry.folder + entry.from);
     }
 }
 

@@ -71,7 +71,7 @@ void ReplacedPicture::discard() const
     if (!isOther)
         return;
     discardSidecars(sidecars);
-    CDB::instance()->deleteImage(catalogSettings().toStoredPath(folderOfPath(target)), fileNameOfPath(target));
+    CDB::instance()->deleteImage(target);
     static QMutex mutex; // a batch writes several pictures of a folder at once
     const QMutexLocker locker(&mutex);
     DescriptionFile descriptions(folderOfPath(target));

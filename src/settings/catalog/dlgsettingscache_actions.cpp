@@ -225,8 +225,6 @@ void DlgSettingsCache::importClassicRatings(const QString &path)
 
     CDB *catalog = CDB::instance();
     const CatalogTransaction transaction(catalog);
-    for (const ClassicRating &file : qAsConst(ratings)) {
-        const int imageId = catalog->getImageId(catalogSettings().toStoredPath(file.folder), file.name);
-        addMissingMarks(imageId, file.rating, file.colorLabel);
-    }
+    for (const ClassicRating &file : qAsConst(ratings))
+        addMissingMarks(catalog->getImageId(file.folder + file.name), file.rating, file.colorLabel);
 }

@@ -99,7 +99,7 @@ CatalogRequest DBFilterModel::requestFor(const QModelIndexList &positive, const 
     bool matchAll, int mode, const QString &folder) const
 {
     const auto requestOf = [&](int kind) {
-        CatalogRequest request({}, {}, {}, false, matchAll, mode, catalogSettings().toStoredPath(folder));
+        CatalogRequest request({}, {}, {}, false, matchAll, mode, folder);
         request.kind = kind;
         return request;
     };

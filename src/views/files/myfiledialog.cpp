@@ -23,20 +23,14 @@
 #include <QDir>
 #include <QItemSelectionModel>
 
-static QString storedFolderOf(const QString &path)
-{
-    return catalogSettings().toStoredPath(folderOfPath(path));
-}
-
 // A folder that the catalog leaves out, such as any on a memory stick, still keeps what the user gave a photo.
 static void moveRow(const QString &source, const QString &target, bool isCatalogFolder)
 {
     CDB *catalog = CDB::instance();
-    const QString folder = storedFolderOf(source), name = fileNameOfPath(source);
-    if (isCatalogFolder || catalog->isClassified(catalog->getImageId(folder, name)))
-        catalog->moveImage(folder, name, storedFolderOf(target), fileNameOfPath(target));
+    if (isCatalogFolder || catalog->isClassified(catalog->getImageId(source)))
+        catalog->moveImage(source, target);
     else
-        catalog->deleteImage(folder, name);
+        catalog->deleteImage(source);
 }
 
 MyFileDialog::MyFileDialog(QWidget *parent)
@@ -610,7 +604,7 @@ void MyFileDialog::forgetReplaced(const QString &target)
 {
     const QMutexLocker locker(&replaced->mutex);
     if (replaced->otherPhotos.contains(target))
-        CDB::instance()->deleteImage(storedFolderOf(target), fileNameOfPath(target));
+        CDB::instance()->deleteImage(target);
 }
 
 void MyFileDialog::moveInCatalog(const Request &request, const QString &source, const QString &target)
@@ -626,8 +620,7 @@ void MyFileDialog::copyInCatalog(const QString &source, const QString &target)
     if (!isCatalogFolder(folderOfPath(target)))
         return;
     forgetReplaced(target);
-    CDB::instance()->copyImage(
-        storedFolderOf(source), fileNameOfPath(source), storedFolderOf(target), fileNameOfPath(target));
+    CDB::instance()->copyImage(source, target);
 }
 
 #include "moc_myfiledialog.cpp"

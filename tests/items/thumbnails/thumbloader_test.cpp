@@ -139,7 +139,7 @@ private slots:
         QVERIFY(writeJpeg(picture, quadrants(40, 20)));
         for (const QString &path : { picture, folder.filePath("photos") }) {
             const QFileInfo file(path);
-            CDB::instance()->setRating(folder.path() + '/', file.fileName(), 4, 1, file.lastModified().addDays(-1));
+            CDB::instance()->setRating(path, 4, 1, file.lastModified().addDays(-1));
             const auto result = loadOne(path);
             QVERIFY(!result->thumbnail.isNull());
             QCOMPARE(result->rating, 4);
@@ -161,6 +161,26 @@ private slots:
             QCOMPARE(result->hasCategories, joins);
             QCOMPARE(result->rating, joins ? 4 : 0);
         }
+    }
+
+    void whatTheDiskRefusedIsReadAtTheNextVisit()
+    {
+        const QString photo = folder.filePath("share.jpg"), away = photo + ".away";
+        QVERIFY(writeJpeg(photo, quadrants(64, 48)));
+        QVERIFY(writeXmpFieldsToFile(photo, { { "xmp.Rating", 4 } }, 0, MetadataUpdateOptions()));
+        for (const bool thumbnails : { true, false }) {
+            const Items items({ photo });
+            QVERIFY(QFile::rename(photo, away));
+            ThumbLoaderThread loader;
+            loader.setFileList(QString(), items, 96, 96, 192, 144, thumbnails, false, CDB::instance());
+            QTRY_VERIFY(!loader.isBusy());
+            const auto result = loader.takeResults().value(0).second;
+            items[0]->setImageInfo(*result);
+            QVERIFY(items[0]->passesFilter(ItemData::ShowImages, false));
+            QCOMPARE(CDB::instance()->getImageId(photo), -1);
+            QVERIFY(QFile::rename(away, photo));
+        }
+        QCOMPARE(loadOne(photo)->rating, 4);
     }
 
     void anUnreadableFileIsAnsweredToo()
@@ -207,7 +227,7 @@ private slots:
         FileOperation::File file(path);
         MarksToSend({ &file }).give(&file);
         for (int rating : { 4, 0 }) {
-            catalog->deleteImage(folder.path() + '/', "deleted.jpg");
+            catalog->deleteImage(path);
             const auto result = loadOne(path);
             QCOMPARE(result->rating, rating);
             QCOMPARE(result->hasCategories, rating > 0);

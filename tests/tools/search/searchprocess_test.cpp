@@ -22,8 +22,9 @@ class SearchProcessTest : public QObject {
         ZovFileInfo info;
         ZOV::loadInfo(root + name, info, true);
         const QFileInfo file(root + name);
-        catalog->db->addImage(catalogSettings().toStoredPath(file.path() + '/'), file.fileName(), -1,
-            file.lastModified(), file.size(), nullptr, info, 0, rating, label);
+        const int id = catalog->db->storeFile(root + name, file.lastModified(), file.size(), nullptr, info, 0);
+        catalog->db->setRatingById(id, rating);
+        catalog->db->setColorLabelById(id, label);
     }
 
     // The names found, in order. Conditions are given as in a stored search.
@@ -95,7 +96,7 @@ private slots:
         addToCatalog("a_b/Lake [2020].png", 5, 0);
         addToCatalog("a_b/deep/sea 2.png", 1, 1);
         addToCatalog("aXb/pond.bmp", 0, 0);
-        catalog->db->assignTag(root, "sea.jpg", 3, catalog->date, 10);
+        catalog->db->assignTag(root + "sea.jpg", 3, catalog->date, 10);
         QVERIFY(writeFile(root + "z.jpg.bak", "no image"));
         QFile old(root + "a_b/Lake [2020].png");
         QVERIFY(old.open(QIODevice::ReadWrite)

@@ -227,7 +227,7 @@ private slots:
         QCOMPARE(import(rules(), false, "Places|France|Paris; Sea trip"), QStringList{ "finished" });
         const int trip = catalog->getTagIdByLabel("Sea trip"), tags = catalog->getTagTree(false).size();
         for (const char *name : { "a.jpg", "film.mp4" }) {
-            const int image = catalog->getImageId(library(), name);
+            const int image = catalog->getImageId(library() + name);
             QVERIFY(catalog->getImageTagIds(image, { paris, trip }, CDB::AllTags));
             QCOMPARE(catalog->getImagesTags({ image }).size(), 2);
         }
@@ -288,7 +288,7 @@ private slots:
         DescriptionFile descriptions;
         descriptions.setDescription(card() + "a.jpg", "At the lake", true);
         QVERIFY(descriptions.save());
-        CDB::instance()->setRating(card(), "a.jpg", 4, 1, QDateTime());
+        CDB::instance()->setRating(card() + "a.jpg", 4, 1, QDateTime());
 
         ImportRules renamed = rules();
         renamed.destinationFolder = other.path();
@@ -303,7 +303,7 @@ private slots:
         QCOMPARE(DescriptionFile(target).description("new.jpg"), "At the lake");
         int rating = 0, label = 0;
         bool tagged = false;
-        CDB::instance()->getRatingColorTag(target, "new.jpg", rating, label, tagged);
+        CDB::instance()->getRatingColorTag(target + "new.jpg", rating, label, tagged);
         QCOMPARE(rating, 4);
     }
 

@@ -147,6 +147,8 @@ static int dpiOf(uint16_t numerator, uint16_t denominator, int8_t exponent)
 static void readBox(std::string_view name, ByteReader in, Layout *layout, ZOV_LOAD_CONTEXT *ctx)
 {
     constexpr uint32_t cmykSpace = 12;
+    constexpr std::string_view plainBoxes[]
+        = { "jP  ", "ftyp", "rreq", "ihdr", "bpcc", "cmap", "cdef", "jp2c", "free", "skip" };
     if (name == "colr") {
         const int method = in.u8();
         in.skip(2);
@@ -165,6 +167,8 @@ static void readBox(std::string_view name, ByteReader in, Layout *layout, ZOV_LO
         zovAddExifStructure(ctx, exif.current(), exif.left());
     } else if (name == "uuid" && in.match("\xBE\x7A\xCF\xCB\x97\xA9\x42\xE8\x9C\x71\x99\x94\x91\xE3\xAF\xAC")) {
         zovAddMetadataBlock(ctx, ZOV_BLOCK_XMP, in.current(), in.left());
+    } else if (!std::count(std::begin(plainBoxes), std::end(plainBoxes), name)) {
+        ctx->account.addUnknown(int64_t(in.size())); // a place on earth, mostly
     }
 }
 
@@ -192,10 +196,13 @@ static Layout readLayout(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         } else if (name != "jp2c" && size <= largestMetadata) {
             const std::string body = zovPeek(stream, size);
             readBox(name, ByteReader(body.data(), body.size()), &layout, ctx);
+        } else {
+            ctx->account.addUnknown(int64_t(size)); // a second picture, or more than any metadata
         }
         if (!zovSkip(stream, int64_t(size)))
             break;
     }
+    ctx->account.close(stream, layout.isBare ? stream->size : zovTell(stream));
     return layout;
 }
 
@@ -536,7 +543,7 @@ static int zovWriteJpeg2000(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "jp2", "JPEG 2000", "jp2,jpc,j2k,j2c,jpx", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovDecodeJpeg2000,
-        zovWriteJpeg2000, zovKolorRawSaveTypes, [] { return zovCodecIsInstalled(libraryName); } },
+    { "jp2", "JPEG 2000", "jp2,jpc,j2k,j2c,jpx", ZOV_FORMAT_PROBED | ZOV_FORMAT_ACCOUNTS, zovDecodeJpeg2000,
+        zovWriteJpeg2000, zovKolorRawSaveTypes, [] { return zovCodecIsInstalled(libraryName); }, nullptr, nullptr, nullptr, zovStoresProfile },
 };
 static const ZovFormatFamily family(rows);

@@ -2,6 +2,8 @@
 // know only some of those, so the samples are brought to 8 bits here. It also trusts its input and
 // crashes on damaged files, so it only ever runs isolated.
 #include "libzov/formats/common/lines.h"
+#include "libzov/metadata/photoshopresources.h"
+#include "libzov/metadata/tiffstructure.h"
 #include "platform/isolation.h"
 
 #include <QFloat16>
@@ -272,6 +274,33 @@ static bool isCutOff(const WmpDEMisc &places, int64_t size)
         || (int64_t(places.uAlphaOffset) + places.uAlphaByteCount > size && places.uAlphaByteCount != size);
 }
 
+// The file is built like TIFF.
+static void addMetadata(const ZovBuffer &bytes, bool isLinear, ZOV_LOAD_CONTEXT *ctx)
+{
+    TiffStructure file;
+    TiffDirectory directory;
+    if (!file.open(bytes.data(), bytes.size()) || !file.readDirectory(file.firstOffset(), &directory))
+        return;
+    const auto add = [&](int type, const std::vector<uint8_t> &data) {
+        zovAddMetadataBlock(ctx, type, data.data(), data.size());
+    };
+    int64_t leftOut = 0;
+    add(ZOV_BLOCK_EXIF, exifBlockFromTiff(file, directory.offset, &leftOut));
+    ctx->account.addUnknown(leftOut);
+    if (const TiffEntry *xmp = directory.find(TiffTag::Xmp))
+        add(ZOV_BLOCK_XMP, file.bytes(*xmp));
+    // Linear light has been converted, and is no longer what its profile describes.
+    const TiffEntry *profile = directory.find(TiffTag::IccProfile);
+    if (profile && !isLinear)
+        add(ZOV_BLOCK_ICC, file.bytes(*profile));
+    const TiffEntry *iptc = directory.find(TiffTag::Iptc), *resources = directory.find(TiffTag::Photoshop);
+    if (iptc || resources) {
+        const std::vector<uint8_t> block = resources ? file.bytes(*resources) : std::vector<uint8_t>(),
+                                   records = iptc ? file.bytes(*iptc) : std::vector<uint8_t>();
+        add(ZOV_BLOCK_PHOTOSHOP, zovReplaceIptcRecords(block.data(), block.size(), records.data(), records.size()));
+    }
+}
+
 static int zovReadJxr(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
     if (zovPeek(stream, 3) != "II\xBC")
@@ -297,6 +326,7 @@ static int zovReadJxr(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         if (const size_t length = strnlen(file->texts[i], sizeof file->texts[i]))
             zovAddInfoText(ctx, properties[i].name, file->texts[i], int(length));
     }
+    addMetadata(bytes, isLinear(format), ctx);
     ctx->imageCount = file->frames;
     if (!file->hasFrame || !zovCodecSizeIsSane(file->width, file->height))
         return ZOV_READ_ERROR;
@@ -312,6 +342,6 @@ static int zovReadJxr(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 
 static const ZOV_FORMAT rows[] = {
     { "jxr", "JPEG XR", "jxr,wdp", ZOV_FORMAT_TELLS_ALL, zovReadJxr, zovWriteJxr, zovKolorRawSaveTypes,
-        [] { return zovCodecIsInstalled(jxrLibraryName); } },
+        [] { return zovCodecIsInstalled(jxrLibraryName); }, nullptr, nullptr, nullptr, zovStoresResolution },
 };
 static const ZovFormatFamily family(rows);

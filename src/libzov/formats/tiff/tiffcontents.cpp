@@ -1,6 +1,7 @@
 #include "libzov/formats/tiff/tiffcontents.h"
 
 #include "libzov/core/zovtypes.h"
+#include "libzov/metadata/photoshopresources.h"
 
 #include <algorithm>
 #include <string_view>
@@ -128,4 +129,23 @@ TiffPreview tiffLargestJpeg(const TiffStructure &tiff)
         }
     }
     return largest;
+}
+
+void tiffAddTexts(const TiffStructure &tiff, const TiffDirectory &directory, ZOV_LOAD_CONTEXT *ctx)
+{
+    const auto valueOf = [&](int tag, int type) {
+        const TiffEntry *entry = zovLoadWantsBlock(ctx, type) ? directory.find(tag) : nullptr;
+        return entry ? tiff.bytes(*entry) : std::vector<uint8_t>();
+    };
+    const std::vector<uint8_t> xmp = valueOf(TiffTag::Xmp, ZOV_BLOCK_XMP);
+    zovAddMetadataBlock(ctx, ZOV_BLOCK_XMP, xmp.data(), xmp.size());
+
+    const std::vector<uint8_t> resources = valueOf(TiffTag::Photoshop, ZOV_BLOCK_PHOTOSHOP);
+    const std::vector<uint8_t> iptc = valueOf(TiffTag::Iptc, ZOV_BLOCK_PHOTOSHOP);
+    size_t size = iptc.size();
+    const uint8_t *records = size ? iptc.data() : zovFindIptcRecords(resources.data(), resources.size(), &size);
+    if (!size && resources.empty())
+        return;
+    const std::vector<uint8_t> block = zovReplaceIptcRecords(resources.data(), resources.size(), records, size);
+    zovAddMetadataBlock(ctx, ZOV_BLOCK_PHOTOSHOP, block.data(), block.size());
 }

@@ -1,6 +1,7 @@
 // What a TIFF file holds besides the picture that its reader delivers.
 #pragma once
 
+#include "libzov/core/reader.h"
 #include "libzov/metadata/tiffstructure.h"
 
 // Most camera raw files are TIFF files, and hide a sensor's data behind a small ordinary picture.
@@ -8,11 +9,16 @@ bool tiffIsCameraRaw(const TiffStructure &tiff);
 // For ZOV_FILEINFO::holds. Samples that the reader leaves out are its own to report.
 uint32_t tiffContentsOf(const TiffStructure &tiff, const TiffDirectory &page);
 
+// Adds the directory's XMP packet, and its IPTC records among the Photoshop resources, when the load wants them.
+void tiffAddTexts(const TiffStructure &tiff, const TiffDirectory &directory, ZOV_LOAD_CONTEXT *ctx);
+
 struct TiffPreview {
     uint64_t offset = 0;
     uint64_t size = 0; // 0 when there is none
 };
 // The whole JPEG stream that a directory names
 TiffPreview tiffJpegOf(const TiffStructure &tiff, const TiffDirectory &directory);
+// The same made from the strips of a directory that keeps the headers in tags; empty where that isn't possible.
+std::vector<uint8_t> tiffJoinOldJpeg(const TiffStructure &tiff, const TiffDirectory &directory);
 // Of a camera raw file
 TiffPreview tiffLargestJpeg(const TiffStructure &tiff);

@@ -15,6 +15,7 @@
 #include "items/operations/replacedsidecars.h"
 #include "metadata/iptc/iptcblocks.h"
 #include "metadata/writing/metadatatarget.h"
+#include "metadata/writing/sidecars.h"
 #include "platform/filecopy.h"
 #include "platform/paths.h"
 #include "platform/replacementfile.h"
@@ -362,7 +363,6 @@ int ConvertThread::loadPage(const ConvertItem &item, int page, ConvertPage *resu
 
     LoadParams params(QString(), -1, 0);
     settings.loadOptions.prepareLoadParams(path, &params.zovParams, -1, false, !settings.keepICC);
-    LoadParams::setSidecarSettings(params);
     params.mergeXmpSidecar = true;
     params.applyOrientation = params.resetOrientationTag = true;
     params.applyInteropProfile = settings.keepICC && settings.loadOptions.useICCProfile;
@@ -660,9 +660,9 @@ void ConvertThread::finishInput(const ConvertItem &item)
         return;
     }
     // "a.xmp" now belongs to "a.png".
-    const QString sidecar = ZOV::findXmpSidecar(path);
+    const QString sidecar = sidecarOf(path).path;
     for (const QString &result : qAsConst(item.input->results)) {
-        if (!sidecar.isEmpty() && ZOV::findXmpSidecar(result) == sidecar
+        if (!sidecar.isEmpty() && sidecarOf(result).path == sidecar
             && !letSidecarFollow(result, readEmbeddedMetadata(result).blocks))
             emit info(reportIndex(item.input->index), result, tr("The XMP sidecar could not be changed"));
     }
