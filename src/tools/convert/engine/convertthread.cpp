@@ -642,7 +642,7 @@ void ConvertThread::finishInput(const ConvertItem &item)
         return;
     const uint losses = item.input->losses, guarded = losses & Loss::Guarded;
     const QString whyItStays = guarded ? tr("The original stays, since the result lacks %1")
-                                             .arg(Loss::names(losses & (Loss::Guarded | Loss::Original)))
+                                             .arg(Loss::names(losses & (Loss::Guarded | Loss::Original | Loss::Pictures)))
                                        : QString();
     const ConvertedInput original = { path, item.input->changed, lossText(item), whyItStays };
     {
