@@ -94,7 +94,7 @@ bool xmpMentions(const ZOV_METADATA_BLOCK *blocks, const char *word);
 // From EXIF, else from XMP; 0 when neither has one.
 int orientationTag(ZOV_METADATA_BLOCK *blocks);
 void setOrientationTag(ZOV_METADATA_BLOCK *blocks, int orientation);
-// Named regions follow the pixels; see XmpMetadata::moveRegions(). The second is for pixels that
+// Named regions follow the pixels; see XmpMetadata::moveRegions(). Clipping paths go. The second is for pixels that
 // were changed as the EXIF value says.
 void moveRegions(ZOV_METADATA_BLOCK **blocks, const QSize &before, const QSize &after,
     const std::function<QRectF(const QRectF &)> &move);
