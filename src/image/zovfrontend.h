@@ -57,7 +57,7 @@ bool renderMetafile(const QByteArray &data, QImage &image, int width, int height
 
 // Conversion
 
-// Takes depths 1 and 8, RGB32, ARGB32 (premultiplied: without its alpha) and RGBA8888.
+// Bits stay bits if they are black and white, and bytes stay bytes. A premultiplied image comes without its alpha.
 bool fromImage(const QImage &image, ZOV_BITMAP *out);
 // An empty area, or one outside the bitmap, means all of it.
 QImage toImage(const ZOV_BITMAP *bitmap, const QRect &area = QRect(), bool colorManaged = false);
