@@ -2,6 +2,7 @@
 
 #include "image/fittexts.h"
 #include "libzov/core/damagedfiles.h"
+#include "libzov/core/filecontents.h"
 #include "libzov/core/pixellayout.h"
 #include "libzov/core/storedtexts.h"
 
@@ -137,6 +138,7 @@ uint Loss::of(const ZovFileInfo &file, const ZOV_BITMAP *picture, const ZOV_SAVE
         { (info.holds & ZOV_HOLDS_DOCUMENT) != 0, Document },
         { (info.holds & ZOV_HOLDS_PICTURES) != 0, Pictures },
         { (info.holds & ZOV_HOLDS_CHANNELS) != 0, Channels },
+        { (info.holds & ZOV_HOLDS_DATA) != 0, SomeMetadata },
         { info.bitsPerComponent > 8 && !(picture && picture->bitsPerComponent > 8), Depth },
         { info.colorModel != ZOV_MODEL_RGB && info.colorModel != ZOV_MODEL_YCBCR, ColorModel },
         { codesWithLoss(target), Quality },

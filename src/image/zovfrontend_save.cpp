@@ -206,8 +206,6 @@ static int prepareForWriter(const ZOV_BITMAP *bitmap, int format, const ZOV_SAVE
     }
     if (int status = convertForWriter(image, format))
         return status;
-    // Most formats have room for one.
-    joinXmpPackets(image->metadata);
     forgetFurtherPictures(image->metadata);
     // An old thumbnail would go on showing what was cropped away.
     int width, height;

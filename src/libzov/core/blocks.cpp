@@ -1,4 +1,5 @@
 #include "libzov/core/bytereader.h"
+#include "libzov/core/filecontents.h"
 #include "libzov/core/storedtexts.h"
 #include "libzov/core/zov.h"
 
@@ -98,6 +99,16 @@ void zovRemoveMetadataBlocks(ZOV_METADATA_BLOCK **list, int type)
         else
             list = &(*list)->next;
     }
+}
+
+bool zovIsAutomaticText(std::string_view key)
+{
+    // A last colon stands for all keys that begin so.
+    constexpr std::string_view automatic[]
+        = { "Software", "signature", "date:", "Thumb:", "png:", "jpeg:", "exif:", "tiff:", "xmp:", "icc:" };
+    return std::any_of(std::begin(automatic), std::end(automatic), [key](std::string_view known) {
+        return known.back() == ':' ? key.substr(0, known.size()) == known : key == known;
+    });
 }
 
 ZOV_METADATA_BLOCK *zovCopyMetadataBlocks(const ZOV_METADATA_BLOCK *list)

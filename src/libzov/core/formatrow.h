@@ -37,6 +37,9 @@ constexpr uint32_t ZOV_FORMAT_DOCUMENT = 0x4;     // of which a load delivers a 
 // The reader knows its files by their content, counts all pictures in them, and tells in `holds` what it leaves out.
 // Until a row says so, its files count as more than their picture, and a batch neither deletes nor replaces them.
 constexpr uint32_t ZOV_FORMAT_TELLS_ALL = 0x8;
+// The same of a container, into which every program may put what it likes. The word holds for those files whose
+// account (ZovAccount) the reader has closed.
+constexpr uint32_t ZOV_FORMAT_ACCOUNTS = 0x10;
 constexpr uint32_t ZOV_FORMAT_HAS_READER = 0x100; // these two are set by zovInit
 constexpr uint32_t ZOV_FORMAT_HAS_WRITER = 0x200;
 

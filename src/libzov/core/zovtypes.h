@@ -195,8 +195,3 @@ struct ZOV_FILEINFO {
 
 // Told the lines done and in all, on the caller's own thread; a non-zero answer stops the work.
 using ZOV_PROGRESS = int (*)(int current, int total, void *data);
-
-struct ZOV_FRAME {
-    ZOV_BITMAP bitmap;
-    int32_t delay; // milliseconds
-};

@@ -3,6 +3,7 @@
 
 #include "core/turnedrect.h"
 #include "image/loadoptions.h"
+#include "image/rareformats.h"
 #include "image/shareddecode.h"
 #include "image/zovfrontend.h"
 #include "libzov/core/damagedfiles.h"
@@ -13,6 +14,7 @@
 #include "views/info/infolabel.h"
 #include "views/picture/mymovie.h"
 #include "widgets/diskanswer.h"
+#include "widgets/mytooltip.h"
 
 namespace {
 
@@ -39,7 +41,7 @@ static LoadedPicture readPicture(const QString &path, LoadParams params, bool ma
     params.resetOrientationTag = true;
     result.status = result.bitmap.load(QFileInfo(path).canonicalFilePath(), params, &result.info, request.imageIndex);
     if (result.status)
-        result.reason = QString::fromUtf8(zovGetLastLoadMessage());
+        result.reason = loadFailureText(path, result.status);
     return result;
 }
 
@@ -206,6 +208,8 @@ void MyBitmapView::clear(bool layOut)
     exactDisplayed = QSizeF(0, 0);
     scrollMax = QPoint();
     dropSelection();
+    if (interaction & PixelInfoShown)
+        MyTooltip::showText(QPoint(), QString(), this);
     if (layOut) {
         refreshInfo();
         updateScrollBars();

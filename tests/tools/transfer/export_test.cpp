@@ -65,7 +65,7 @@ class ExportTest : public ModelTestBase {
             dialog->reject();
         });
         DlgExport dialog;
-        dialog.init(folder + file, Bitmap());
+        dialog.init(folder + file);
         return messages;
     }
 

@@ -168,6 +168,8 @@ static int channelsNeeded(const ZOV_SAVE_CONTEXT *ctx)
 
 int ZovSavePixels::take(ZOV_SAVE_CONTEXT *ctx, int wantedChannels)
 {
+    if (!zovCodecSizeIsSane(ctx->width, ctx->height))
+        return ZOV_BAD_ARGUMENT;
     channels = wantedChannels ? wantedChannels : channelsNeeded(ctx);
     ZOV_SAVE_HEADER header;
     zovInitSaveHeader(&header);

@@ -29,7 +29,7 @@ bool zovHasBrand(ZOV_STREAM *stream, std::initializer_list<std::string_view> bra
 
 // The threads that a codec may use; 1 where the caller has switched parallel work off.
 int zovCodecThreads(int64_t width, int64_t height);
-// Asked before a codec takes memory for a size that the file claims.
+// Asked before a codec takes memory for a size that the file claims, and before such a file is written.
 bool zovCodecSizeIsSane(int64_t width, int64_t height);
 
 ZOV_IMAGE_HEADER zovCodecHeader(int width, int height, int channels, int fileBits, int compression);

@@ -151,6 +151,8 @@ int zovWriteHru(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 
 int zovWriteJif(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 {
+    if (!zovSidesAreUpTo(longestJifSide, ctx))
+        return ZOV_BAD_ARGUMENT;
     return saveGifLike(source, ctx, [](const GifOutput &out) {
         zovWriteString(out.stream, "JIF99a");
         out.writeScreen(0x80, 1);
