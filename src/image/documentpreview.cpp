@@ -1,5 +1,6 @@
 #include "image/documentpreview.h"
 
+#include "core/extensions.h"
 #include "core/filetypemanager.h"
 #include "disk/archive/archive.h"
 #include "disk/archive/archivereader.h"
@@ -31,7 +32,7 @@ bool decodeEmbeddedImage(const QByteArray &data, ZOV_BITMAP *out)
 
 bool isComicArchive(const QString &path)
 {
-    return path.endsWith(QLatin1String(".cbr")) || path.endsWith(QLatin1String(".cbz"));
+    return hasExtension(path, { "cbr", "cbz" });
 }
 
 static QString thumbnailNamedIn(const QByteArray &manifest)

@@ -115,7 +115,7 @@ static void setProfiles(const LoadOptions &options, ZOV_LOAD_PARAMS *record, boo
 void LoadOptions::toLoadParams(ZOV_LOAD_PARAMS *record, int formatIndex, bool convertIcc) const
 {
     zovSetDefaultLoadParams(record);
-    record->flags = ZOV_LOAD_COMMENT | ZOV_LOAD_ESTIMATE_QUALITY | (noReadError ? ZOV_LOAD_ACCEPT_DAMAGED : 0);
+    record->flags |= ZOV_LOAD_COMMENT | ZOV_LOAD_ESTIMATE_QUALITY | (noReadError ? ZOV_LOAD_ACCEPT_DAMAGED : 0);
     record->formatIndex = formatIndex;
     record->linePadding = 4;
     record->composeTransparency = composeWithTrans;

@@ -91,7 +91,8 @@ ItemData *AbstractViewWindow::currentItem() const
 
 Subject AbstractViewWindow::subject() const
 {
-    return Subject(currentFilename(), isModified(), bitmapView()->bitmap(), bitmapView()->fileInfo());
+    return Subject(
+        currentFilename(), view()->shownPage(), isModified(), bitmapView()->bitmap(), bitmapView()->fileInfo());
 }
 
 QString AbstractViewWindow::currentFilename() const

@@ -10,6 +10,7 @@
 #include "items/model/folderquestion.h"
 #include "items/model/itemmodelmanager.h"
 #include "items/operations/itemprocess.h"
+#include "metadata/writing/sidecars.h"
 #include "viewer/abstractviewwindow.h"
 #include "viewer/viewedits.h"
 #include "viewer/viewoverlays.h"
@@ -213,13 +214,7 @@ static void mergeLateSidecar(AbstractViewWindow *window)
     MyBitmapView *view = window->bitmapView();
     if (!view->hasImage() || window->isModified() || (view->fileInfo().info.flags & ZOV_INFO_SIDECAR_MERGED))
         return;
-    LoadParams params(QString(), -1, 0);
-    LoadParams::setSidecarSettings(params);
-    const auto hasSidecar = [file = view->fileName(), settings = params.sidecarSettings] {
-        ZovFileInfo sidecar;
-        return ZOV::mergeXmpSidecar(file, &sidecar.info.metadata, settings);
-    };
-    if (!askDiskBriefly(hasSidecar).value_or(false))
+    if (!askDiskBriefly([file = view->fileName()] { return sidecarOf(file).exists(); }).value_or(false))
         return;
     view->reloadInfo();
     window->overlays()->update();
@@ -342,7 +337,7 @@ void ViewFileList::noteVersion()
 void ViewFileList::takeNewMetadata()
 {
     // No version tells that a sidecar has changed.
-    const auto findSidecar = [file = shownVersion.file()] { return !ZOV::findXmpSidecar(file).isEmpty(); };
+    const auto findSidecar = [file = shownVersion.file()] { return sidecarOf(file).exists(); };
     const bool hasSidecar = !showsArchive() && askDiskBriefly(findSidecar).value_or(false);
     if (shownVersion.takeNewMetadata() || hasSidecar || !isFileUnchanged())
         window->bitmapView()->reloadInfo();

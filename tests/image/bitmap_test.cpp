@@ -102,18 +102,23 @@ private slots:
     void findsItsOwnSidecar()
     {
         const struct {
-            const char *image, *sidecar, *preserved;
+            const char *image, *sidecar, *owner;
             bool merged;
         } cases[] = {
-            { "a.jpg", "a.xmp", "A.JPG", true },
-            { "b.jpg", "b.jpg.xmp", "b.jpg", true },
-            { "C.jpg", "C.XMP", "C.jpg", true },
-            { "d.jpg", "d.xmp", "d.nef", false },
+            { "a.jpg", "a.xmp", "xmpMM:PreservedFileName=\"A.JPG\"", true },
+            { "b.jpg", "b.jpg.xmp", "photoshop:SidecarForExtension=\"JPG\"", true },
+            { "C.jpg", "C.XMP", "", true },
+            { "d.jpg", "d.xmp", "xmpMM:PreservedFileName=\"d.nef\"", false },
+            { "e.jpg", "e.xmp", "photoshop:SidecarForExtension=\"DNG\"", false },
         };
         for (const auto &c : cases) {
             QVERIFY(writeJpeg(folder.filePath(c.image), quadrants(8, 8)));
             QVERIFY(writeFile(folder.filePath(c.sidecar),
-                QByteArray("<x:xmpmeta xmpMM:PreservedFileName=\"") + c.preserved + "\"/>"));
+                QByteArray("<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF "
+                           "xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'><rdf:Description "
+                           "xmlns:xmp='http://ns.adobe.com/xap/1.0/' xmlns:xmpMM='http://ns.adobe.com/xap/1.0/mm/' "
+                           "xmlns:photoshop='http://ns.adobe.com/photoshop/1.0/' xmp:Rating=\"3\" ")
+                    + c.owner + "/></rdf:RDF></x:xmpmeta>"));
             ZovFileInfo info;
             QCOMPARE(Bitmap().load(folder.filePath(c.image), &info), 0);
             QCOMPARE(bool(info.info.flags & ZOV_INFO_SIDECAR_MERGED), c.merged);

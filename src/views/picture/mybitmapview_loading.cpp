@@ -7,6 +7,7 @@
 #include "image/shareddecode.h"
 #include "image/zovfrontend.h"
 #include "libzov/core/damagedfiles.h"
+#include "libzov/core/storedtexts.h"
 #include "metadata/icc/colorprofile.h"
 #include "metadata/xmp/xmppackets.h"
 #include "views/edit/bitmapprocesses.h"
@@ -269,6 +270,8 @@ static bool isSamePlace(const QRectF &a, const QRectF &b)
 static void fitRegions(ZOV_METADATA_BLOCK **blocks, const Bitmap &shown, const QList<FaceRegion> &formerlyInFile,
     const QSize &stored, int storedOrientation, int turnedBy)
 {
+    if (!zovHasPaths(shown.metadata()))
+        zovForgetPaths(*blocks);
     if (!ZOV::xmpMentions(*blocks, "Region"))
         return;
     const QList<FaceRegion> inFile = readNamedRegions(*blocks), onShow = readNamedRegions(shown.metadata());
@@ -311,7 +314,7 @@ static bool areSame(const ZOV_METADATA_BLOCK *a, const ZOV_METADATA_BLOCK *b)
 bool MyBitmapView::readFileAgain(ZovFileInfo &file) const
 {
     return QDir::isAbsolutePath(path) && page == 0 && ZOV::loadInfo(path, file, true)
-        && (file.info.metadata || zovFormatKeepsMetadata(file.formatIndex()));
+        && (file.info.metadata || zovFormatStores(file.formatIndex(), ZOV_BLOCK_EXIF));
 }
 
 void MyBitmapView::reloadInfo()

@@ -50,8 +50,14 @@ int zovInit(int allFormats, const char *pluginFolder, int)
         return ZOV_OK;
     for (const ZOV_FORMAT *format : zovOrderedFormats(allFormats))
         addEntry(*format);
-    for (const ZOV_FORMAT &format : zovLoadPlugins(pluginFolder))
+    for (ZOV_FORMAT &format : zovLoadPlugins(pluginFolder)) {
+        // Another encoder for a known kind of file, from before a row said that.
+        for (const Entry &known : table().entries) {
+            if (!format.stores && format.extensions && known.defaultExtension == format.extensions)
+                format.stores = known.format.stores;
+        }
         addEntry(format);
+    }
     return ZOV_OK;
 }
 

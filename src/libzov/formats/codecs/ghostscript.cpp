@@ -321,8 +321,8 @@ static const ZOV_FORMAT rows[] = {
     { "eps", "Encapsulated Postscript", "eps,epsf,epi", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadEps, nullptr,
         nullptr, [] { return zovGhostscriptAvailable() != 0; } },
     { "ps", "Postscript", "ps,prn", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadPostScript, zovWritePostScript,
-        zovPcxSaveTypes },
+        zovPcxSaveTypes, nullptr, nullptr, nullptr, nullptr, zovStoresResolution },
     { "pdf", "Portable Document Format", "pdf,ai", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadPdf, zovWritePdf,
-        nullptr, nullptr, nullptr, &zovPdfPages },
+        nullptr, nullptr, nullptr, &zovPdfPages, nullptr, zovStoresProfile },
 };
 static const ZovFormatFamily family(rows);

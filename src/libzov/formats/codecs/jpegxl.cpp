@@ -1,6 +1,7 @@
 // JPEG XL through libjxl. The decoder applies the orientation and composes the frames.
 #include "libzov/core/guarded.h"
 #include "libzov/core/parallel.h"
+#include "libzov/formats/codecs/boxes.h"
 #include "libzov/formats/codecs/codecsupport.h"
 #include "libzov/formats/common/animation.h"
 #include "platform/quietlibraries.h"
@@ -333,6 +334,12 @@ static int zovReadJpegXl(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     if (survey(*jxl, stream, ctx, &header))
         return zovLoadRefuse(ctx, "Unreadable JPEG XL header");
     ctx->info.flags |= ZOV_INFO_ORIENTATION_APPLIED;
+    zovSeek(stream, start);
+    if (zovPeek(stream, 1) == "\xFF") // nothing but the coded picture
+        ctx->account.close(stream, stream->size);
+    else
+        zovAccountForBoxes(stream, ctx,
+            { "JXL ", "ftyp", "jxlc", "jxlp", "jxll", "jxli", "jbrd", "Exif", "xml ", "brob" });
     if (int status = zovLoadBegin(ctx, &header))
         return status;
     zovSeek(stream, start);
@@ -470,7 +477,7 @@ static int zovWriteJpegXl(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "jpegxl", "JPEG XL", "jxl", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadJpegXl, zovWriteJpegXl,
-        zovKolorRawSaveTypes, [] { return zovCodecIsInstalled(libraryName); } },
+    { "jpegxl", "JPEG XL", "jxl", ZOV_FORMAT_PROBED | ZOV_FORMAT_ACCOUNTS, zovReadJpegXl, zovWriteJpegXl,
+        zovKolorRawSaveTypes, [] { return zovCodecIsInstalled(libraryName); }, nullptr, nullptr, nullptr, zovStoresExifAndXmp },
 };
 static const ZovFormatFamily family(rows);

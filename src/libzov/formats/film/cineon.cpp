@@ -106,6 +106,9 @@ static void addInfoTexts(ByteReader &in, ZOV_LOAD_CONTEXT *ctx)
             count, perforation);
         zovAddInfoText(ctx, "Keycode", text);
     }
+    if ((maker && maker != unknownByte) || (film && film != unknownByte) || (prefix && prefix != unknownNumber)
+        || (count && count != unknownNumber))
+        ctx->account.addMetadata();
     addNumber("FilmManufacturingId", maker, unknownByte);
     addNumber("FilmType", film, unknownByte);
     addNumber("PerfOffset", perforation, unknownByte);

@@ -84,7 +84,7 @@ static int zovReadPsdHeader(ZOV_STREAM *stream, Document *psd)
 
 static void useResource(int id, ByteReader in, int64_t offset, Document *psd, ZOV_LOAD_CONTEXT *ctx)
 {
-    if (id >= PsdFirstPath && id <= PsdLastPath) {
+    if (zovIsPathResource(id)) {
         psd->hasPaths = true;
     } else if (id == PsdResolution) {
         psd->xDpi = in.be16();
@@ -450,7 +450,7 @@ static int zovWritePsd(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 
 static const ZOV_FORMAT rows[] = {
     { "psd", "Adobe Photoshop", "psd", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadPsd, zovWritePsd,
-        zovCommonSaveTypes, nullptr, nullptr, &zovPsdMultiPageWriter },
+        zovCommonSaveTypes, nullptr, nullptr, &zovPsdMultiPageWriter, nullptr, zovStoresInPsd },
     { "psb", "Adobe Photoshop (large)", "psb", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadPsd },
     { "pdd", "Photo Deluxe", "pdd,pdb", ZOV_FORMAT_TELLS_ALL, zovReadPsd },
 };

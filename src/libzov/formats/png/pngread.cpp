@@ -60,7 +60,7 @@ int zovReadPng(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const char *descriptio
     // Inside another format, the image index and the count are that format's.
     const bool animated = !description && file.frames.size() > 1;
     if (animated) {
-        ctx->imageCount = int(std::min<size_t>(file.frames.size(), ZovFrameSender::maxFrames));
+        ctx->imageCount = int(file.frames.size());
         ctx->imageIndex = std::min(ctx->imageIndex, ctx->imageCount - 1);
     }
     const int status = animated && ctx->imageIndex > 0 ? readComposedFrame(stream, file, ctx, &header)
@@ -99,11 +99,13 @@ int zovLoadAnimationPng(const char *path, const ZovFrameSink &sink)
 
 static int loadPng(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
-    return zovReadPng(stream, ctx, nullptr);
+    const int status = zovReadPng(stream, ctx, nullptr);
+    ctx->account.close(stream, zovTell(stream));
+    return status;
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "png", "Portable Network Graphics", "png,apng", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, loadPng, zovWritePng,
-        zovCommonSaveTypes },
+    { "png", "Portable Network Graphics", "png,apng", ZOV_FORMAT_PROBED | ZOV_FORMAT_ACCOUNTS, loadPng, zovWritePng,
+        zovCommonSaveTypes, nullptr, nullptr, nullptr, nullptr, zovStoresInPng },
 };
 static const ZovFormatFamily family(rows);

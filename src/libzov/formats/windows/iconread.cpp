@@ -233,7 +233,7 @@ static std::vector<int64_t> zovScanAniRiff(ZOV_STREAM *stream)
     if (zovReadExactly(stream, head, sizeof head) || std::memcmp(head, "RIFF", 4) != 0
         || std::memcmp(head + 8, "ACON", 4) != 0)
         return frames;
-    while (frames.size() < ZovFrameSender::maxFrames && zovReadExactly(stream, head, 4) == ZOV_OK) {
+    while (zovReadExactly(stream, head, 4) == ZOV_OK) {
         const std::string_view name(head, 4);
         const int64_t size = zovReadLongLE(stream);
         if (name == "icon")

@@ -12,8 +12,10 @@
 #include "image/zovfrontend.h"
 #include "items/operations/catalogmarks.h"
 #include "items/operations/fileoperation.h"
+#include "items/operations/replacedsidecars.h"
 #include "metadata/iptc/iptcblocks.h"
 #include "metadata/writing/metadatatarget.h"
+#include "metadata/writing/sidecars.h"
 #include "platform/filecopy.h"
 #include "platform/paths.h"
 #include "platform/replacementfile.h"
@@ -361,7 +363,6 @@ int ConvertThread::loadPage(const ConvertItem &item, int page, ConvertPage *resu
 
     LoadParams params(QString(), -1, 0);
     settings.loadOptions.prepareLoadParams(path, &params.zovParams, -1, false, !settings.keepICC);
-    LoadParams::setSidecarSettings(params);
     params.mergeXmpSidecar = true;
     params.applyOrientation = params.resetOrientationTag = true;
     params.applyInteropProfile = settings.keepICC && settings.loadOptions.useICCProfile;
@@ -527,13 +528,17 @@ int ConvertThread::convertPage(ConvertItem &item)
     QString path;
     SaveKind kind = Written;
     bool replacesInput = false;
+    std::vector<ReplacedPicture> replaced;
     int status = writeUnderFreeName(item, [&] {
         path = item.name.path;
+        replaced = { { input, path }, { input, item.name.copyPath } };
         replacesInput = platform::samePath(path, input);
         return mayReplace || !replacesInput ? saveImage(item, page, &path, &kind) : int(OriginalStays);
     });
     if (status == ZOV_ABORTED && stopped)
         return status;
+    if (!status && kind != InputKept)
+        replaced[kind == InputCopied].discard();
     if (!status)
         path = firstFileOf(path);
     if (!status && settings.orgDate && kind == Written)
@@ -613,7 +618,13 @@ int ConvertThread::writeAllPages(ConvertItem &item)
 int ConvertThread::convertAllPages(ConvertItem &item)
 {
     const MyFileAttribute original(item.input->path);
-    int status = writeUnderFreeName(item, [&] { return writeAllPages(item); });
+    std::vector<ReplacedPicture> replaced;
+    int status = writeUnderFreeName(item, [&] {
+        replaced = { { item.input->path, item.name.path } };
+        return writeAllPages(item);
+    });
+    if (!status)
+        replaced.front().discard();
     const QString &path = item.name.path;
     const bool replacesInput = platform::samePath(path, item.input->path);
     if (!status && settings.orgDate)
@@ -653,7 +664,7 @@ void ConvertThread::finishInput(const ConvertItem &item)
         return;
     const uint losses = item.input->losses, guarded = losses & Loss::Guarded;
     const QString whyItStays = guarded ? tr("The original stays, since the result lacks %1")
-                                             .arg(Loss::names(losses & (Loss::Guarded | Loss::Original)))
+                                             .arg(Loss::names(losses & (Loss::Guarded | Loss::Original | Loss::Pictures)))
                                        : QString();
     const ConvertedInput original = { path, item.input->changed, lossText(item), whyItStays };
     {
@@ -671,9 +682,9 @@ void ConvertThread::finishInput(const ConvertItem &item)
         return;
     }
     // "a.xmp" now belongs to "a.png".
-    const QString sidecar = ZOV::findXmpSidecar(path);
+    const QString sidecar = sidecarOf(path).path;
     for (const QString &result : qAsConst(item.input->results)) {
-        if (!sidecar.isEmpty() && ZOV::findXmpSidecar(result) == sidecar
+        if (!sidecar.isEmpty() && sidecarOf(result).path == sidecar
             && !letSidecarFollow(result, readEmbeddedMetadata(result).blocks))
             emit info(reportIndex(item.input->index), result, tr("The XMP sidecar could not be changed"));
     }

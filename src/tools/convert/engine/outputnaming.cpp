@@ -174,10 +174,10 @@ QString OutputNaming::numberedByFolder(QString name, const QString &folder)
 // Whether all that the input has is in this result, so that the result may take its place.
 static bool replacesWholeInput(const OutputNaming::Source &source, const QString &input)
 {
-    ZovFileInfo read;
-    if (!source.info.isValid())
-        ZOV::loadInfo(input, read, true);
-    const uint guarded = Loss::guardedIn(source.info.isValid() ? source.info : read);
+    uint guarded = Loss::guardedIn(source.info);
+    // A glance at the file, which is enough for names, doesn't tell all that is in it.
+    if (ZovFileInfo read; (guarded & Loss::Unknown) && ZOV::readInfo(input, read) == ZOV_OK)
+        guarded = Loss::guardedIn(read);
     return !(source.holdsAllPages ? guarded & ~uint(Loss::Pages) : guarded);
 }
 
