@@ -508,9 +508,10 @@ static QString firstFileOf(const QString &result)
 
 static bool choosesProfile(const ProcessEntry &step)
 {
+    if (qstrcmp(step.process->name(), "ICC convert") != 0)
+        return false;
     const QString profile = step.params.text("output_profile");
-    return !qstrcmp(step.process->name(), "ICC convert") && !profile.isEmpty()
-        && profile.compare("*srgb", Qt::CaseInsensitive) != 0;
+    return !profile.isEmpty() && profile.compare("*srgb", Qt::CaseInsensitive) != 0;
 }
 
 int ConvertThread::convertPage(ConvertItem &item)
