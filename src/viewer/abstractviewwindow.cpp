@@ -195,7 +195,6 @@ void AbstractViewWindow::onFileLoaded()
     imageSaver->noteLoadedFile();
     imageEdits->reset();
     fileFollower->noteFile(bitmapView()->bitmap());
-    imageOverlays->updateRegions();
     onImageChanged();
     fitWindowToImage(false);
 }
@@ -203,6 +202,7 @@ void AbstractViewWindow::onFileLoaded()
 void AbstractViewWindow::onImageChanged()
 {
     imageIcon.reset();
+    imageOverlays->updateRegions(); // turned and cut with the picture
     scheduleUpdate();
 }
 

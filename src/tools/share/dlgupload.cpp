@@ -1,5 +1,6 @@
 #include "tools/share/dlgupload.h"
 
+#include "core/extensions.h"
 #include "core/settingshelper.h"
 #include "tools/share/copytosend.h"
 #include "tools/share/flickr.h"
@@ -176,7 +177,7 @@ QString DlgUpload::fileToSend()
 {
     const bool resizes = ui->gbResize->isChecked();
     const QString &path = picture.path;
-    if (!resizes && (path.endsWith(".jpg") || path.endsWith(".gif") || path.endsWith(".png")))
+    if (!resizes && hasExtension(path, { "jpg", "jpeg", "gif", "png" }))
         return path;
     const auto copy = std::make_shared<QTemporaryFile>(QDir::tempPath() + "/lumora_XXXXXX.png");
     const QSize box = resizes ? QSize(ui->sbWidth->value(), ui->sbHeight->value()) : QSize();

@@ -1,6 +1,7 @@
 // Loading, and the image page.
 #include "views/picture/myview.h"
 
+#include "core/extensions.h"
 #include "core/filetypemanager.h"
 #include "core/jobsettings.h"
 #include "core/knownformats.h"
@@ -93,7 +94,7 @@ bool MyView::set(const QString &requested, bool useThread, bool force, bool keep
         pendingSelection = view->selectionRect();
     failure.clear();
 
-    if (file.endsWith(".lmf") && openFrameSidecar(file))
+    if (hasExtension(file, { "lmf" }) && openFrameSidecar(file))
         return true;
     const auto inBackground = [file] { return takesLongToLoad(file); };
     if (!useThread
