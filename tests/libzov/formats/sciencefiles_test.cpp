@@ -114,8 +114,9 @@ private slots:
 
     void theOrderOfDpxColorsIsThatOfRgbFilesOnly()
     {
-        constexpr int descriptorAt = 800, rgb = 50, cbYCr = 102;
+        constexpr int descriptorAt = 800, packingAt = 804, rgb = 50, cbYCr = 102;
         QByteArray content = testing::readFile(testing::dataPath("read/dpx/plain.dpx"));
+        content.replace(packingAt, 2, QByteArray(2, '\0'));
         for (const int descriptor : { rgb, cbYCr }) {
             content[descriptorAt] = char(descriptor);
             QVERIFY(testing::writeFile("order.dpx", content));
@@ -125,7 +126,7 @@ private slots:
             for (const int inRgb : { 0, 1 }) {
                 params.dpxInRgb = uint8_t(inRgb);
                 ZovScopedBitmap bitmap;
-                QCOMPARE(load("order.dpx", &bitmap, params), ZOV_OK);
+                QCOMPARE(zovLoadBitmap("order.dpx", &bitmap, &params, nullptr), ZOV_OK);
                 pixels[inRgb] = rgbaOf(&bitmap);
             }
             QCOMPARE(pixels[0] == pixels[1], descriptor == cbYCr);

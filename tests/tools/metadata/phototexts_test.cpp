@@ -156,7 +156,7 @@ static Written nameFace(const QString &path)
     QVector<TagEntry> entries;
     for (const FaceRegion &region : XmpMetadata(readMetadata(path).blocks).regions())
         entries.append({ region, {}, {} });
-    entries.append({ { 0, 0, { 0.1, 0.1, 0.1, 0.1 }, "Cid" }, {}, {} });
+    entries.append(TagEntry{ { 0, 0, { 0.1, 0.1, 0.1, 0.1 }, "Cid" }, {}, {} });
     return writeRegions(path, faceEdits(entries, { 32, 16 }, 1), options());
 }
 
@@ -215,7 +215,7 @@ static const QVector<Command> &commands()
             "photoshop:Headline=News", "photoshop:Headline|iptc:105$" },
         { "catalog", ForMarks,
             [](auto &path) {
-                CDB::instance()->setRating(path.section('/', 0, -2), path.section('/', -1), 5, 10, {});
+                CDB::instance()->setRating(path, 5, 10, {});
                 ItemModel model;
                 model.openFolder(path.section('/', 0, -2) + '/');
                 QItemSelectionModel one(&model);
