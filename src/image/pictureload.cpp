@@ -128,8 +128,12 @@ static int loadFromFile(const PictureSource &source, const PictureUse &use, ZOV_
             *info = std::move(developedInfo);
         }
     }
-    const QSize drawn = sizeInBox(loaded, use.box, use.fillsBox);
-    if (!use.box.isEmpty() && drawn.width() > loaded.width())
+    // A printer asks for four times as many, which nobody sees.
+    const int sharpSide = 3600; // A4 with 300 dots per inch, and about the largest screen
+    QSize drawn = sizeInBox(loaded, use.box, use.fillsBox);
+    if (qMax(drawn.width(), drawn.height()) > sharpSide)
+        drawn.scale(sharpSide, sharpSide, Qt::KeepAspectRatio);
+    if (!use.box.isEmpty() && hasClearlyFewerPixels(loaded, drawn))
         redrawInSize(source.path, qMax(source.page, 0), drawn, picture);
     return ZOV_OK;
 }

@@ -57,7 +57,7 @@ bool renderMetafile(const QByteArray &data, QImage &image, int width, int height
 
 // Conversion
 
-// Takes depths 1 and 8, RGB32, ARGB32 (premultiplied: without its alpha) and RGBA8888.
+// Bits stay bits if they are black and white, and bytes stay bytes. A premultiplied image comes without its alpha.
 bool fromImage(const QImage &image, ZOV_BITMAP *out);
 // An empty area, or one outside the bitmap, means all of it.
 QImage toImage(const ZOV_BITMAP *bitmap, const QRect &area = QRect(), bool colorManaged = false);
@@ -94,7 +94,7 @@ bool xmpMentions(const ZOV_METADATA_BLOCK *blocks, const char *word);
 // From EXIF, else from XMP; 0 when neither has one.
 int orientationTag(ZOV_METADATA_BLOCK *blocks);
 void setOrientationTag(ZOV_METADATA_BLOCK *blocks, int orientation);
-// Named regions follow the pixels; see XmpMetadata::moveRegions(). The second is for pixels that
+// Named regions follow the pixels; see XmpMetadata::moveRegions(). Clipping paths go. The second is for pixels that
 // were changed as the EXIF value says.
 void moveRegions(ZOV_METADATA_BLOCK **blocks, const QSize &before, const QSize &after,
     const std::function<QRectF(const QRectF &)> &move);

@@ -42,8 +42,7 @@ static int loadWithLibrary(const QString &path, ZOV_BITMAP *out, const LoadParam
         loaded.setMetadata(zovCopyMetadataBlocks(out->metadata));
         loaded.info.flags |= ZOV_INFO_SIDECAR_MERGED;
     }
-    // With that setting no view looks at an attached profile.
-    ZOV::applyInteropProfile(out, params, AppSettings::instance()->forceIccConvert);
+    ZOV::applyInteropProfile(out, params, true);
     noteReaderOrientation(out, loaded.info);
     if (params.applyOrientation)
         ZOV::applyExifOrientation(out, &loaded, params.resetOrientationTag, &loaded.loadTransform);

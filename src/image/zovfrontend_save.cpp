@@ -55,6 +55,7 @@ static int fittingDepthMode(const ZOV_BITMAP &image, int format, int mode)
         { ZOV_COLORS, 216, ZOV_TO_216_COLORS },
         { ZOV_COLORS, 16, ZOV_TO_16_COLORS },
         { ZOV_COLORS, 8, ZOV_TO_8_COLORS },
+        { ZOV_COLORS, 4, ZOV_TO_4_COLORS },
         { ZOV_GREY, 256, ZOV_TO_256_GREYS },
         { ZOV_GREY, 216, ZOV_TO_216_GREYS },
         { ZOV_GREY, 64, ZOV_TO_64_GREYS },

@@ -400,7 +400,12 @@ ViewSaver::Target ViewSaver::saveUnderNewName(const Bitmap &bitmap, bool asCopy,
         return {};
     ViewSettings *settings = ViewSettings::instance();
     settings->saveFolder = PathParts(target.path).folder;
-    return write(bitmap, target, window->currentFilename()) ? target : Target();
+    if (!write(bitmap, target, window->currentFilename()))
+        return {};
+    // One format makes three grids of a colour picture, and no file of this name that could be shown.
+    const std::optional<platform::FileFacts> facts = askForFacts(target.path);
+    target.leftAsItWas = facts && !facts->exists;
+    return target;
 }
 
 ViewSaver::Target ViewSaver::chooseTarget(bool asCopy, bool besideFile)

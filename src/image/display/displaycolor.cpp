@@ -89,12 +89,6 @@ void GammaTable::apply(QRgb *pixels, int count) const
         *pixel = qRgba(table[qRed(*pixel)], table[qGreen(*pixel)], table[qBlue(*pixel)], qAlpha(*pixel));
 }
 
-void GammaTable::apply(uchar *levels, int count) const
-{
-    for (int i = 0; active && i < count; ++i)
-        levels[i] = table[levels[i]];
-}
-
 QVector<QRgb> indexColors(const Bitmap &bitmap, bool useTransparentIndex)
 {
     QVector<QRgb> colors(256);

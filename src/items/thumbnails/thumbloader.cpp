@@ -128,23 +128,6 @@ bool ThumbLoaderThread::isBusy() const
     return workPending || !idle;
 }
 
-bool ThumbLoaderThread::checkItem(ItemData *item, CDB *database)
-{
-    if (!catalog)
-        catalog = database;
-    if (item->isLoaded(false))
-        return true;
-    const JobPointer job = makeJob(*item, std::make_shared<ThumbnailSettings>());
-    job->requestFreshInformation();
-    job->lookupCatalog();
-    if (!waitForDisk([job](LongWork &) { job->read(); }))
-        return false;
-    const std::shared_ptr<ThumbLoadResult> result = job->finish();
-    const bool keywordsImported = result->keywordsImported;
-    post(0, item, result);
-    return keywordsImported;
-}
-
 bool ThumbLoaderThread::showsThumbnail(int row) const
 {
     return thumbnailsShown && (lastVisible == -1 || (row >= firstVisible && row <= lastVisible));
@@ -412,11 +395,6 @@ void ThumbLoader::stop()
 void ThumbLoader::clear()
 {
     loader.clear();
-}
-
-bool ThumbLoader::checkItem(ItemData *item)
-{
-    return loader.checkItem(item, CDB::instance());
 }
 
 void ThumbLoader::thumbLoaded(int)

@@ -48,9 +48,6 @@ public:
     // which case no loadFinished() follows.
     bool isBusy() const;
 
-    // Posts a result for row 0 as a pass would. Shown like other long work. GUI thread.
-    bool checkItem(ItemData *item, CDB *catalog);
-
 signals:
     void loadStarted(int count);
     void loadFinished(bool complete);
@@ -145,8 +142,6 @@ public:
     // Also delivers the results that are still waiting, so that items may be deleted afterwards.
     void stop();
     void clear();
-    // Loads the item's information now, unless it has it.
-    bool checkItem(ItemData *item);
 
     ThumbLoaderThread *loaderThread() { return &loader; }
 

@@ -14,8 +14,7 @@ ZOV_METADATA_BLOCK zovCommentBlock(const char *comment);
 // Whether the caller keeps metadata of this kind.
 bool zovSaveWants(const ZOV_SAVE_PARAMS &params, int blockType);
 
-// One more of ZOV_FILEINFO::holds: clipping paths, which are among the blocks until the pixels move.
-constexpr uint32_t ZOV_HOLDS_PATHS = 0x80;
+// Clipping paths
 bool zovHasPaths(const ZOV_METADATA_BLOCK *list);
 // They lie on the pixels by parts of the picture's size, so a new size leaves them right. For any other change of place.
 void zovForgetPaths(ZOV_METADATA_BLOCK *list);

@@ -9,6 +9,7 @@
 #include "tests/image/testimages.h"
 
 #include <QImageWriter>
+#include <QProcess>
 
 using namespace testing;
 
@@ -233,6 +234,34 @@ private slots:
             QCOMPARE(result->hasCategories, rating > 0);
             QCOMPARE(catalog->getAlbumImages(album).size(), rating > 0 ? 1 : 0);
         }
+    }
+
+    // The list's order is not the archive's, and other folders lie between.
+    void archivesShowTheirPictures()
+    {
+        const QString archivePath = folder.filePath("photos.tar");
+        QStringList names = QDir(folder.filePath("photos")).entryList(QDir::Files);
+        QVERIFY(writeFile(folder.filePath("photos/broken.jpg"), "nothing"));
+        QVERIFY(writeFile(folder.filePath("other/00.jpg"), "other"));
+        names.insert(20, "broken.jpg");
+        QProcess tar;
+        tar.start("tar", { "-C", folder.path(), "-cf", archivePath, "other", "photos" });
+        QVERIFY(tar.waitForFinished() && tar.exitCode() == 0);
+        QVector<ItemData *> items;
+        for (const QString &name : qAsConst(names))
+            items.prepend(new ItemData(ArchiveEntry{ archivePath, "photos/" + name, 1, {}, {}, false }));
+        ThumbLoaderThread loader;
+        loader.setFileList(QString(), items, 96, 96, 96, 96, true, false, CDB::instance());
+        QTRY_VERIFY(!loader.isBusy());
+        int pictures = 0;
+        for (const auto &[item, result] : loader.takeResults()) {
+            item->setImageInfo(*result);
+            pictures += item->thumbnail() && item->imageInfo().info.width == 400;
+            QCOMPARE(item->passesFilter(ItemData::ShowImages, false), item->fileName() != "broken.jpg");
+        }
+        QCOMPARE(pictures, names.size() - 1);
+        loader.clear();
+        qDeleteAll(items);
     }
 
     void itemsMayGoAfterStop()

@@ -114,8 +114,9 @@ private slots:
 
     void theOrderOfDpxColorsIsThatOfRgbFilesOnly()
     {
-        constexpr int descriptorAt = 800, rgb = 50, cbYCr = 102;
+        constexpr int descriptorAt = 800, packingAt = 804, rgb = 50, cbYCr = 102;
         QByteArray content = testing::readFile(testing::dataPath("read/dpx/plain.dpx"));
+        content.replace(packingAt, 2, QByteArray(2, '\0'));
         for (const int descriptor : { rgb, cbYCr }) {
             content[descriptorAt] = char(descriptor);
             QVERIFY(testing::writeFile("order.dpx", content));

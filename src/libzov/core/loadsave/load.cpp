@@ -164,8 +164,9 @@ static std::vector<int> candidatesFor(ZOV_STREAM *stream, const ZOV_LOAD_PARAMS 
 static bool isVouchedFor(const ZOV_LOAD_CONTEXT &ctx, const ZOV_FORMAT &format)
 {
     const uint32_t doubts = ZOV_INFO_PREVIEW_ONLY | ZOV_INFO_FROM_THUMBNAIL | ZOV_INFO_GUESSED;
-    const bool allIsTold = (format.flags & ZOV_FORMAT_TELLS_ALL)
-        || ((format.flags & ZOV_FORMAT_ACCOUNTS) && ctx.account.isClosed());
+    // What can't be read of a file is a loss of its own.
+    const bool isClosed = ctx.account.isClosed() || (ctx.info.flags & ZOV_INFO_DAMAGED);
+    const bool allIsTold = (format.flags & ZOV_FORMAT_TELLS_ALL) || ((format.flags & ZOV_FORMAT_ACCOUNTS) && isClosed);
     return allIsTold && !ctx.account.keepsOriginal() && !(ctx.info.flags & doubts);
 }
 

@@ -2,6 +2,7 @@
 #include "libzov/core/parallel.h"
 #include "libzov/core/pixels/colorspaces.h"
 #include "libzov/formats/codecs/codecsupport.h"
+#include "libzov/metadata/photoshopresources.h"
 #include "platform/isolation.h"
 
 #include <openjpeg.h>
@@ -147,6 +148,9 @@ static int dpiOf(uint16_t numerator, uint16_t denominator, int8_t exponent)
 static void readBox(std::string_view name, ByteReader in, Layout *layout, ZOV_LOAD_CONTEXT *ctx)
 {
     constexpr uint32_t cmykSpace = 12;
+    constexpr size_t mostSwitches = 32;
+    constexpr std::string_view exifMark("\x05\x37\xCD\xAB\x9D\x0C\x44\x31\xA7\x2A\xFA\x56\x1F\x2A\x11\x3E", 16),
+        photoshopMark("\x2C\x4C\x01\x00\x85\x04\x40\xB9\xA0\x3E\x56\x21\x48\xD6\xDF\xEB", 16);
     constexpr std::string_view plainBoxes[]
         = { "jP  ", "ftyp", "rreq", "ihdr", "bpcc", "cmap", "cdef", "jp2c", "free", "skip" };
     if (name == "colr") {
@@ -163,12 +167,17 @@ static void readBox(std::string_view name, ByteReader in, Layout *layout, ZOV_LO
         const uint16_t yAbove = in.be16(), yBelow = in.be16(), xAbove = in.be16(), xBelow = in.be16();
         layout->yDpi = dpiOf(yAbove, yBelow, int8_t(in.u8()));
         layout->xDpi = dpiOf(xAbove, xBelow, int8_t(in.u8()));
-    } else if (ByteReader exif = in; name == "uuid" && exif.match("JpgTiffExif->JP2")) {
-        zovAddExifStructure(ctx, exif.current(), exif.left());
+    } else if (name == "uuid" && (in.match("JpgTiffExif->JP2") || in.match(exifMark))) {
+        zovAddExifStructure(ctx, in.current(), in.left());
+    } else if (name == "uuid" && in.match(photoshopMark)) {
+        std::string block(photoshopSignature, photoshopSignatureSize);
+        block.append(in.current(), in.current() + in.left());
+        zovAddMetadataBlock(ctx, ZOV_BLOCK_PHOTOSHOP, block.data(), block.size());
     } else if (name == "uuid" && in.match("\xBE\x7A\xCF\xCB\x97\xA9\x42\xE8\x9C\x71\x99\x94\x91\xE3\xAF\xAC")) {
         zovAddMetadataBlock(ctx, ZOV_BLOCK_XMP, in.current(), in.left());
     } else if (!std::count(std::begin(plainBoxes), std::end(plainBoxes), name)) {
-        ctx->account.addUnknown(int64_t(in.size())); // a place on earth, mostly
+        // A place on earth, mostly. Some programs add a few switches of their own.
+        ctx->account.addUnknown(in.size() > mostSwitches ? int64_t(in.size()) : 0);
     }
 }
 

@@ -2,8 +2,7 @@
 // know only some of those, so the samples are brought to 8 bits here. It also trusts its input and
 // crashes on damaged files, so it only ever runs isolated.
 #include "libzov/formats/common/lines.h"
-#include "libzov/metadata/photoshopresources.h"
-#include "libzov/metadata/tiffstructure.h"
+#include "libzov/formats/tiff/tiffcontents.h"
 #include "platform/isolation.h"
 
 #include <QFloat16>
@@ -281,24 +280,11 @@ static void addMetadata(const ZovBuffer &bytes, bool isLinear, ZOV_LOAD_CONTEXT 
     TiffDirectory directory;
     if (!file.open(bytes.data(), bytes.size()) || !file.readDirectory(file.firstOffset(), &directory))
         return;
-    const auto add = [&](int type, const std::vector<uint8_t> &data) {
-        zovAddMetadataBlock(ctx, type, data.data(), data.size());
-    };
-    int64_t leftOut = 0;
-    add(ZOV_BLOCK_EXIF, exifBlockFromTiff(file, directory.offset, &leftOut));
-    ctx->account.addUnknown(leftOut);
-    if (const TiffEntry *xmp = directory.find(TiffTag::Xmp))
-        add(ZOV_BLOCK_XMP, file.bytes(*xmp));
-    // Linear light has been converted, and is no longer what its profile describes.
-    const TiffEntry *profile = directory.find(TiffTag::IccProfile);
-    if (profile && !isLinear)
-        add(ZOV_BLOCK_ICC, file.bytes(*profile));
-    const TiffEntry *iptc = directory.find(TiffTag::Iptc), *resources = directory.find(TiffTag::Photoshop);
-    if (iptc || resources) {
-        const std::vector<uint8_t> block = resources ? file.bytes(*resources) : std::vector<uint8_t>(),
-                                   records = iptc ? file.bytes(*iptc) : std::vector<uint8_t>();
-        add(ZOV_BLOCK_PHOTOSHOP, zovReplaceIptcRecords(block.data(), block.size(), records.data(), records.size()));
-    }
+    tiffAddMetadata(file, directory, ctx);
+    tiffAccountForTags(file, directory, ctx);
+    // Linear light is converted, and then no longer what its profile describes.
+    if (isLinear)
+        zovRemoveMetadataBlocks(&ctx->metadata, ZOV_BLOCK_ICC);
 }
 
 static int zovReadJxr(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)

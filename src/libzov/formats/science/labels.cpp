@@ -169,7 +169,7 @@ static int zovLoadPds(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     // A place in this file counts records or bytes from 1; a name stands for another file.
     const int64_t unit = pointer.value.find("<BYTES>") == std::string::npos ? recordBytes : 1;
     const int64_t pointed = unit * (int64_t(pointer.number()) - 1), labelEnd = int64_t(recordBytes) * labelRecords;
-    zovSeek(stream, pointed > labelEnd && pointed < stream->size ? pointed : labelEnd);
+    zovSeek(stream, std::max(pointed, labelEnd));
     return loadGreyLines(stream, ctx, &header, prefix, suffix);
 }
 

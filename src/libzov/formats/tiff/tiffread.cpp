@@ -6,7 +6,6 @@
 #include "libzov/formats/tiff/tiffdecoder.h"
 #include "libzov/formats/tiff/tiffpicture.h"
 #include "libzov/formats/tiff/tiffwrite.h"
-#include "libzov/metadata/photoshopresources.h"
 
 #include <algorithm>
 #include <atomic>
@@ -243,25 +242,6 @@ static ZOV_IMAGE_HEADER makeHeader(
     return header;
 }
 
-static void addMetadata(const TiffStructure &tiff, const TiffDirectory &directory, ZOV_LOAD_CONTEXT *ctx)
-{
-    const auto add = [ctx](int type, const std::vector<uint8_t> &bytes) {
-        if (!bytes.empty())
-            zovAddMetadataBlock(ctx, type, bytes.data(), bytes.size());
-    };
-    if (zovLoadWantsBlock(ctx, ZOV_BLOCK_EXIF))
-        add(ZOV_BLOCK_EXIF, exifBlockFromTiff(tiff, directory.offset));
-    const TiffEntry *profile = directory.find(TiffTag::IccProfile);
-    if (profile && zovLoadWantsBlock(ctx, ZOV_BLOCK_ICC))
-        add(ZOV_BLOCK_ICC, tiff.bytes(*profile));
-    tiffAddTexts(tiff, directory, ctx);
-
-    const TiffEntry *description = directory.find(TiffTag::ImageDescription);
-    const std::string comment = description && (ctx->params.flags & ZOV_LOAD_COMMENT) ? tiff.text(*description) : "";
-    if (!comment.empty())
-        zovAddComment(ctx, comment.c_str());
-}
-
 static BlockTable readBlockTable(const TiffStructure &tiff, const TiffDirectory &directory)
 {
     const auto either = [&](int tileTag, int stripTag) {
@@ -327,7 +307,7 @@ static int readOldJpeg(
 static int readPicture(const TiffStructure &tiff, const TiffDirectory &directory, TiffPicture picture,
     ZOV_LOAD_CONTEXT *ctx, const char *description)
 {
-    addMetadata(tiff, directory, ctx);
+    tiffAddMetadata(tiff, directory, ctx);
     if (picture.usedSamples() < picture.samplesPerPixel)
         ctx->info.holds |= ZOV_HOLDS_CHANNELS;
     ZOV_IMAGE_HEADER header = makeHeader(tiff, directory, picture);
@@ -415,13 +395,9 @@ int zovReadTiff(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const char *descripti
     ctx->info.holds = tiffContentsOf(tiff, directory);
     if (ctx->info.holds & ZOV_HOLDS_RAW)
         ctx->info.flags |= ZOV_INFO_PREVIEW_ONLY;
-    if (ctx->account.isWanted()) {
-        int64_t leftOut;
-        exifBlockFromTiff(tiff, directory.offset, &leftOut);
-        ctx->account.addUnknown(leftOut);
-    }
+    tiffAccountForTags(tiff, directory, ctx);
     if (tiff.integer(directory, TiffTag::Compression, 1) == TiffCompression::OldJpeg) {
-        addMetadata(tiff, directory, ctx);
+        tiffAddMetadata(tiff, directory, ctx);
         return readOldJpeg(stream, tiff, directory, ctx);
     }
     TiffPicture picture;
