@@ -21,9 +21,11 @@ public:
     {
     }
 
-    // Returns when it is done or aborted, and has told the user what went wrong. True when all has been
-    // sent, or handed to the mail program, which tells nothing of what becomes of it.
-    bool send(const QStringList &files, const MailParameters &parameters, const SmtpAccount &account);
+    // A mail program tells nothing of what becomes of the mail.
+    enum Result { NotSent, InMailProgram, AcceptedByServer };
+
+    // Returns when it is done or aborted, and has told the user what went wrong.
+    Result send(const QStringList &files, const MailParameters &parameters, const SmtpAccount &account);
 
 private:
     // Asks about what the recipients would get too much of, or too little.
