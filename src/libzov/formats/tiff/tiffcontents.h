@@ -8,6 +8,10 @@ bool tiffIsCameraRaw(const TiffStructure &tiff);
 // For ZOV_FILEINFO::holds. Samples that the reader leaves out are its own to report.
 uint32_t tiffContentsOf(const TiffStructure &tiff, const TiffDirectory &page);
 
+// Of a camera raw file. What is missing is no error to its decoder, which shows whatever lies in memory.
+enum class SensorData { Whole, EndsEarly, Missing };
+SensorData tiffSensorData(const TiffStructure &tiff);
+
 struct TiffPreview {
     uint64_t offset = 0;
     uint64_t size = 0; // 0 when there is none
