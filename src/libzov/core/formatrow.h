@@ -32,10 +32,12 @@ struct ZOV_MULTIPAGE_WRITER {
 
 constexpr uint32_t ZOV_FORMAT_PROBED = 0x1; // tried whatever the file's extension
 constexpr uint32_t ZOV_FORMAT_GZIPPED = 0x2;
-constexpr uint32_t ZOV_FORMAT_DOCUMENT = 0x4;     // of which a load delivers a preview, a rendering or one part
+constexpr uint32_t ZOV_FORMAT_DOCUMENT = 0x4; // of which a load delivers a preview, a rendering or one part
 // The reader knows its files by their content, counts all pictures in them, and tells in `holds` what it leaves out.
 // Until a row says so, its files count as more than their picture, and a batch neither deletes nor replaces them.
 constexpr uint32_t ZOV_FORMAT_TELLS_ALL = 0x8;
+// A result is decoded before an original goes for it: the codec may refuse later what a good head announces.
+constexpr uint32_t ZOV_FORMAT_DECODE_RESULT = 0x10;
 constexpr uint32_t ZOV_FORMAT_HAS_READER = 0x100; // these two are set by zovInit
 constexpr uint32_t ZOV_FORMAT_HAS_WRITER = 0x200;
 

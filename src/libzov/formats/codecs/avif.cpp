@@ -294,7 +294,7 @@ static int zovWriteAvif(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "avif", "AVIF", "avif", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadAvif, zovWriteAvif, zovKolorRawSaveTypes,
-        [] { return zovCodecIsInstalled(libraryName); } },
+    { "avif", "AVIF", "avif", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL | ZOV_FORMAT_DECODE_RESULT, zovReadAvif,
+        zovWriteAvif, zovKolorRawSaveTypes, [] { return zovCodecIsInstalled(libraryName); } },
 };
 static const ZovFormatFamily family(rows);

@@ -379,7 +379,7 @@ static int zovWriteHeic(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "heic", "HEIC", "heic,heif", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadHeic, zovWriteHeic,
-        zovKolorRawSaveTypes, [] { return zovCodecIsInstalled(libraryName); } },
+    { "heic", "HEIC", "heic,heif", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL | ZOV_FORMAT_DECODE_RESULT, zovReadHeic,
+        zovWriteHeic, zovKolorRawSaveTypes, [] { return zovCodecIsInstalled(libraryName); } },
 };
 static const ZovFormatFamily family(rows);

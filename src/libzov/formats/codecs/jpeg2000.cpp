@@ -536,7 +536,7 @@ static int zovWriteJpeg2000(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "jp2", "JPEG 2000", "jp2,jpc,j2k,j2c,jpx", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovDecodeJpeg2000,
-        zovWriteJpeg2000, zovKolorRawSaveTypes, [] { return zovCodecIsInstalled(libraryName); } },
+    { "jp2", "JPEG 2000", "jp2,jpc,j2k,j2c,jpx", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL | ZOV_FORMAT_DECODE_RESULT,
+        zovDecodeJpeg2000, zovWriteJpeg2000, zovKolorRawSaveTypes, [] { return zovCodecIsInstalled(libraryName); } },
 };
 static const ZovFormatFamily family(rows);

@@ -311,7 +311,7 @@ static int zovReadJxr(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "jxr", "JPEG XR", "jxr,wdp", ZOV_FORMAT_TELLS_ALL, zovReadJxr, zovWriteJxr, zovKolorRawSaveTypes,
-        [] { return zovCodecIsInstalled(jxrLibraryName); } },
+    { "jxr", "JPEG XR", "jxr,wdp", ZOV_FORMAT_TELLS_ALL | ZOV_FORMAT_DECODE_RESULT, zovReadJxr, zovWriteJxr,
+        zovKolorRawSaveTypes, [] { return zovCodecIsInstalled(jxrLibraryName); } },
 };
 static const ZovFormatFamily family(rows);
