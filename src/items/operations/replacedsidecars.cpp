@@ -1,17 +1,12 @@
 #include "items/operations/replacedsidecars.h"
 
 #include "core/appsettings.h"
-#include "core/filenames.h"
 #include "core/pathparts.h"
 #include "disk/samecontent.h"
 #include "disk/sidefiles/companionfiles.h"
-#include "disk/sidefiles/descriptionfile.h"
 #include "image/zovfrontend.h"
-#include "items/model/itemmodelmanager.h"
 #include "platform/filecopy.h"
-#include "platform/paths.h"
 #include "platform/shell.h"
-#include "widgets/diskanswer.h"
 
 static QDateTime dateTaken(const QString &path)
 {
@@ -51,30 +46,4 @@ void discardSidecars(const QStringList &paths)
         if (!done.value(i))
             platform::renameEntry(paths[i], AppSettings::instance()->copyNameFor(paths[i]), false);
     }
-}
-
-ReplacedPicture::ReplacedPicture(const QString &source, const QString &target)
-    : target(target)
-{
-    assertMayWaitForDisk();
-    if (!isNameTaken(target) || platform::samePath(source, target) || isSamePhoto(source, target))
-        return;
-    isOther = true;
-    CompanionFinder finder;
-    sidecars = sidecarsOfReplaced(source, target, { target }, finder);
-}
-
-void ReplacedPicture::forget() const
-{
-    if (!isOther)
-        return;
-    runLongWork(QString(), [this](LongWork &) {
-        discardSidecars(sidecars);
-        DescriptionFile descriptions(folderOfPath(target));
-        if (!descriptions.description(target).isEmpty()) {
-            descriptions.removeEntry(target);
-            descriptions.save();
-        }
-    });
-    ItemModelManager::instance()->forgetMarks(target);
 }

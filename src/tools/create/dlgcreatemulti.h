@@ -8,6 +8,7 @@
 #include <memory>
 #include <optional>
 
+class ExportTarget;
 class FileListModel;
 
 namespace Ui {
@@ -33,7 +34,7 @@ private:
     void loadFiles(const QStringList &files);
     int formatIndex() const;
     QString outputPath() const;
-    bool mayReplace(const QString &path, const std::optional<uint> &lost);
+    bool mayReplace(const ExportTarget &target, const std::optional<uint> &lost);
     void moveSelected(int step);
 
     void onAdd();
