@@ -97,8 +97,8 @@ void ItemModelManager::reloadCatalogEntries()
         model->stopLoading();
         for (ItemData *item : model->allItems()) {
             CatalogEntry entry;
-            entry.imageId = CDB::instance()->getRatingColorTag(catalogSettings().toStoredPath(item->folderPath()),
-                item->fileName(), entry.rating, entry.colorLabel, entry.tagged);
+            entry.imageId
+                = CDB::instance()->getRatingColorTag(item->filePath(), entry.rating, entry.colorLabel, entry.tagged);
             item->setTagged(false, false);
             item->applyCatalogRow(entry);
         }
@@ -122,7 +122,7 @@ void ItemModelManager::forgetMarks(const QString &path)
     };
     if (QThread::currentThread() == thread())
         stopHolders();
-    CDB::instance()->deleteImage(catalogSettings().toStoredPath(folderOfPath(path)), fileNameOfPath(path));
+    CDB::instance()->deleteImage(path);
     // By then the file may have marks of its own.
     QMetaObject::invokeMethod(this, [=] {
         for (ItemModel *model : stopHolders()) {
@@ -150,11 +150,11 @@ void ItemModelManager::onItemsRenamed(ItemModel *source, const QHash<QString, QS
 
 void ItemModelManager::onFolderRenamed(ItemModel *source, const QString &oldFolder, const QString &newFolder)
 {
-    emit folderRenamed(oldFolder, newFolder);
     for (const QPointer<ItemModel> &model : modelsExcept(source)) {
         if (model && !model->borrowsItems)
             model->followFolderRename(oldFolder, newFolder);
     }
+    emit folderRenamed(oldFolder, newFolder); // the viewers look for their file in the new list
 }
 
 void ItemModelManager::onFilesRemoved(ItemModel *source, const QStringList &paths)

@@ -1,5 +1,6 @@
 #include "items/operations/replacedsidecars.h"
 
+#include "catalog/cdb.h"
 #include "core/appsettings.h"
 #include "core/pathparts.h"
 #include "disk/samecontent.h"

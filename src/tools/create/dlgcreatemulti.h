@@ -10,6 +10,7 @@
 
 class ExportTarget;
 class FileListModel;
+struct PageEntry;
 
 namespace Ui {
 class DlgCreateMulti;
@@ -31,7 +32,9 @@ private:
     void connectControls();
     void readSettings();
     void writeSettings() const;
+    bool loadEntries(QList<PageEntry> *entries);
     void loadFiles(const QStringList &files);
+    void showEntries(const QList<PageEntry> &entries);
     int formatIndex() const;
     QString outputPath() const;
     bool mayReplace(const ExportTarget &target, const std::optional<uint> &lost);
@@ -41,6 +44,7 @@ private:
     void onRemove();
     void onCreate();
     void onSettings();
+    void onAllPages(bool on);
     void onCheck();
     void onNameTyped(const QString &name);
     void onFormatChanged();

@@ -23,7 +23,7 @@ DlgEmail::DlgEmail(QWidget *parent)
 
 DlgEmail::~DlgEmail() = default;
 
-Email::Result DlgEmail::execAndSend(const QStringList &files, const QString &recipient, bool imageOptions)
+Email::Result DlgEmail::execAndSend(const PictureSources &pictures, const QString &recipient, bool imageOptions)
 {
     account.load("SMTP");
     SettingsHelper helper("Email");
@@ -39,7 +39,7 @@ Email::Result DlgEmail::execAndSend(const QStringList &files, const QString &rec
     account.save("SMTP");
     saveDialogState(helper);
     helper.setComboHistory(ui->cbRecipient, "recipient");
-    return accepted ? Email(parentWidget()).send(files, parameters(), SmtpAccount(account)) : Email::NotSent;
+    return accepted ? Email(parentWidget()).send(pictures, parameters(), SmtpAccount(account)) : Email::NotSent;
 }
 
 void DlgEmail::restoreSettings(SettingsHelper &helper, bool imageOptions)

@@ -1,6 +1,8 @@
 // Sends files by mail, through the user's mail program or straight to the server. GUI thread.
 #pragma once
 
+#include "image/picturesource.h"
+
 #include <QCoreApplication>
 #include <QPointer>
 #include <QWidget>
@@ -25,7 +27,7 @@ public:
     enum Result { NotSent, InMailProgram, AcceptedByServer };
 
     // Returns when it is done or aborted, and has told the user what went wrong.
-    Result send(const QStringList &files, const MailParameters &parameters, const SmtpAccount &account);
+    Result send(const PictureSources &pictures, const MailParameters &parameters, const SmtpAccount &account);
 
 private:
     // Asks about what the recipients would get too much of, or too little.

@@ -44,7 +44,8 @@ ZovLook zovLookAtResult(const char *path, const ZovWrittenPicture &written)
         return ZovLook::CannotTell;
     ZOV_FILEINFO found = {};
     int status;
-    if (format->flags & ZOV_FORMAT_DECODE_RESULT) {
+    // These codecs may refuse later what a good head announces.
+    if (isOneOf(written.formatIndex, { "heic", "avif", "jpegxl", "jp2", "jxr" })) {
         ZOV_LOAD_PARAMS params;
         zovSetDefaultLoadParams(&params);
         params.formatIndex = int16_t(written.formatIndex);
@@ -58,5 +59,5 @@ ZovLook zovLookAtResult(const char *path, const ZovWrittenPicture &written)
     if (opens)
         return ZovLook::Opens;
     // Files that no reader knows by their content may be whole all the same.
-    return format->flags & ZOV_FORMAT_TELLS_ALL ? ZovLook::Broken : ZovLook::CannotTell;
+    return format->flags & (ZOV_FORMAT_TELLS_ALL | ZOV_FORMAT_ACCOUNTS) ? ZovLook::Broken : ZovLook::CannotTell;
 }

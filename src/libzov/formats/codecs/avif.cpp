@@ -1,5 +1,6 @@
 // AVIF through libavif. The picture is delivered cropped, turned and mirrored as the file says.
 #include "libzov/core/parallel.h"
+#include "libzov/formats/codecs/boxes.h"
 #include "libzov/formats/codecs/codecsupport.h"
 #include "libzov/formats/codecs/codedcolours.h"
 #include "platform/quietlibraries.h"
@@ -190,8 +191,6 @@ static int zovReadAvif(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     const Avif *avif = zovCodec<Avif>();
     if (!avif)
         return ZOV_CODEC_FAILED;
-    // The codec passes over the item that joins a picture with its gain map.
-    const bool hasGainMap = zovPeek(stream, 4096).find("tmap") != std::string::npos;
     const platform::QuietLibraries quiet;
     StreamInput input(stream);
     const auto decoder = zovOwned(avif->avifDecoderCreate(), avif->avifDecoderDestroy);
@@ -211,8 +210,6 @@ static int zovReadAvif(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     const avifImage *image = decoder->image;
     if (image->matrixCoefficients != AVIF_MATRIX_COEFFICIENTS_IDENTITY)
         ctx->info.holds |= ZOV_CODED_WITH_LOSS;
-    if (hasGainMap)
-        ctx->info.holds |= ZOV_HOLDS_PICTURES;
     zovAddExifStructure(ctx, image->exif.data, image->exif.size);
     if (image->xmp.size)
         zovAddMetadataBlock(ctx, ZOV_BLOCK_XMP, image->xmp.data, image->xmp.size);
@@ -221,6 +218,8 @@ static int zovReadAvif(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     coloursOf(*image).addProfile(ctx);
     ctx->imageCount = std::max(decoder->imageCount, 1);
     ctx->imageIndex = std::min(ctx->imageIndex, ctx->imageCount - 1);
+    zovAccountForHeifItems(stream, ctx, ctx->imageCount);
+    zovAccountForBoxes(stream, ctx, { "ftyp", "meta", "mdat", ctx->imageCount > 1 ? "moov" : "meta" });
     if (ctx->infoOnly)
         return beginPicture(*decoder, viewOf(*avif, *image), ctx);
     if (int status = zovLoadProgress(ctx, 0))
@@ -294,7 +293,7 @@ static int zovWriteAvif(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "avif", "AVIF", "avif", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL | ZOV_FORMAT_DECODE_RESULT, zovReadAvif,
-        zovWriteAvif, zovKolorRawSaveTypes, [] { return zovCodecIsInstalled(libraryName); } },
+    { "avif", "AVIF", "avif", ZOV_FORMAT_PROBED | ZOV_FORMAT_ACCOUNTS, zovReadAvif, zovWriteAvif, zovKolorRawSaveTypes,
+        [] { return zovCodecIsInstalled(libraryName); }, nullptr, nullptr, nullptr, zovStoresExifAndXmp },
 };
 static const ZovFormatFamily family(rows);

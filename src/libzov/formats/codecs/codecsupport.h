@@ -59,7 +59,7 @@ private:
 // What a coder writes to a stream
 int zovCollect(const std::function<int(ZOV_STREAM *)> &write, std::vector<uint8_t> *coded);
 
-// The blocks that a save is to keep; empty where there is none.
+// The blocks that a save is to store; empty where there is none.
 struct ZovKeptBlocks {
     explicit ZovKeptBlocks(const ZOV_SAVE_CONTEXT *ctx);
 

@@ -1,4 +1,5 @@
 // HEIC through libheif. The codec crops, turns and mirrors the picture as the file says.
+#include "libzov/formats/codecs/boxes.h"
 #include "libzov/formats/codecs/codecsupport.h"
 #include "libzov/formats/codecs/codedcolours.h"
 #include "libzov/formats/codecs/heifsizes.h"
@@ -276,6 +277,8 @@ static int zovReadHeic(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     if (heif->heif_image_handle_get_number_of_depth_images(picture) > 0
         || heif->heif_image_handle_get_number_of_auxiliary_images(picture, LIBHEIF_AUX_IMAGE_FILTER_OMIT_ALPHA) > 0)
         ctx->info.holds |= ZOV_HOLDS_PICTURES;
+    zovAccountForHeifItems(stream, ctx, ctx->imageCount);
+    zovAccountForBoxes(stream, ctx, { "ftyp", "meta", "mdat" });
     if (ctx->infoOnly)
         return zovLoadBegin(ctx, &header);
     if (int status = zovLoadProgress(ctx, 0))
@@ -379,7 +382,7 @@ static int zovWriteHeic(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "heic", "HEIC", "heic,heif", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL | ZOV_FORMAT_DECODE_RESULT, zovReadHeic,
-        zovWriteHeic, zovKolorRawSaveTypes, [] { return zovCodecIsInstalled(libraryName); } },
+    { "heic", "HEIC", "heic,heif", ZOV_FORMAT_PROBED | ZOV_FORMAT_ACCOUNTS, zovReadHeic, zovWriteHeic,
+        zovKolorRawSaveTypes, [] { return zovCodecIsInstalled(libraryName); }, nullptr, nullptr, nullptr, zovStoresExifAndXmp },
 };
 static const ZovFormatFamily family(rows);

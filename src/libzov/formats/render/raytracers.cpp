@@ -75,8 +75,13 @@ static int zovLoadMtv(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     const int64_t extra = stream->size - int64_t(end) - 1 - 3 * int64_t(width) * height;
     if (extra != 0 && extra != 1)
         return ZOV_NOT_THIS_FORMAT;
+    // One more byte is a zero before the pixels, or a line feed behind them.
+    const auto byteAt
+        = [stream](int64_t offset) { return zovSeek(stream, offset) ? getc_unlocked(stream->file) : EOF; };
+    const int64_t start = int64_t(end) + 1;
+    const bool beginsWithZero = extra && byteAt(start) == 0 && byteAt(stream->size - 1) != '\n';
     ZOV_IMAGE_HEADER header = zovImageHeader(width, height, 24, "MTV / Rayshade");
-    return zovLoadRawLinesAt(stream, ctx, header, int64_t(end) + 1 + extra);
+    return zovLoadRawLinesAt(stream, ctx, header, start + beginsWithZero);
 }
 
 static int zovSaveMtv(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)

@@ -24,6 +24,8 @@ static int zovLoadBioRad(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     const size_t rowBytes = size_t(width) * (inBytes ? 1 : 2);
     if (!inBytes)
         zovReportFileDepth(&header, 16, 1);
+    // Notes follow the pictures.
+    ctx->account.addGap(stream, headerSize + int64_t(images) * height * int64_t(rowBytes), stream->size);
     zovSeek(stream, headerSize + int64_t(std::min(ctx->imageIndex, images - 1)) * height * int64_t(rowBytes));
     if (int status = zovLoadBegin(ctx, &header))
         return status;

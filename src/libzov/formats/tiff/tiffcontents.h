@@ -1,12 +1,20 @@
 // What a TIFF file holds besides the picture that its reader delivers.
 #pragma once
 
+#include "libzov/core/reader.h"
 #include "libzov/metadata/tiffstructure.h"
 
 // Most camera raw files are TIFF files, and hide a sensor's data behind a small ordinary picture.
 bool tiffIsCameraRaw(const TiffStructure &tiff);
 // For ZOV_FILEINFO::holds. Samples that the reader leaves out are its own to report.
 uint32_t tiffContentsOf(const TiffStructure &tiff, const TiffDirectory &page);
+// Comment, EXIF, XMP, IPTC and profile of a picture
+void tiffAddMetadata(const TiffStructure &tiff, const TiffDirectory &directory, ZOV_LOAD_CONTEXT *ctx);
+// Accounts for the tags that find no room in these.
+void tiffAccountForTags(const TiffStructure &tiff, const TiffDirectory &directory, ZOV_LOAD_CONTEXT *ctx);
+
+// Adds the directory's XMP packet, and its IPTC records among the Photoshop resources, when the load wants them.
+void tiffAddTexts(const TiffStructure &tiff, const TiffDirectory &directory, ZOV_LOAD_CONTEXT *ctx);
 
 // Of a camera raw file. What is missing is no error to its decoder, which shows whatever lies in memory.
 enum class SensorData { Whole, EndsEarly, Missing };
@@ -18,5 +26,7 @@ struct TiffPreview {
 };
 // The whole JPEG stream that a directory names
 TiffPreview tiffJpegOf(const TiffStructure &tiff, const TiffDirectory &directory);
+// The same made from the strips of a directory that keeps the headers in tags; empty where that isn't possible.
+std::vector<uint8_t> tiffJoinOldJpeg(const TiffStructure &tiff, const TiffDirectory &directory);
 // Of a camera raw file
 TiffPreview tiffLargestJpeg(const TiffStructure &tiff);

@@ -17,6 +17,7 @@
 #include "libzov/core/resultlook.h"
 #include "metadata/iptc/iptcblocks.h"
 #include "metadata/writing/metadatatarget.h"
+#include "metadata/writing/sidecars.h"
 #include "platform/filecopy.h"
 #include "platform/paths.h"
 #include "platform/replacementfile.h"
@@ -366,7 +367,6 @@ int ConvertThread::loadPage(const ConvertItem &item, int page, ConvertPage *resu
 
     LoadParams params(QString(), -1, 0);
     settings.loadOptions.prepareLoadParams(path, &params.zovParams, -1, false, !settings.keepICC);
-    LoadParams::setSidecarSettings(params);
     params.mergeXmpSidecar = true;
     params.applyOrientation = params.resetOrientationTag = true;
     params.applyInteropProfile = settings.keepICC && settings.loadOptions.useICCProfile;
@@ -555,6 +555,22 @@ int ConvertThread::writeUnderFreeName(ConvertItem &item, const std::function<int
     return status == ZOV_NAME_TAKEN ? int(ZOV_ABORTED) : status;
 }
 
+// One format makes three grids of a colour picture, and none of the files has the name that was chosen.
+static QString firstFileOf(const QString &result)
+{
+    PathParts parts(result);
+    parts.baseName += "_red";
+    const QString red = parts.folder + parts.fileName();
+    return !isNameTaken(result) && isNameTaken(red) ? red : result;
+}
+
+static bool choosesProfile(const ProcessEntry &step)
+{
+    const QString profile = step.params.text("output_profile");
+    return !qstrcmp(step.process->name(), "ICC convert") && !profile.isEmpty()
+        && profile.compare("*srgb", Qt::CaseInsensitive) != 0;
+}
+
 int ConvertThread::convertPage(ConvertItem &item)
 {
     const QString &input = item.input->path;
@@ -576,6 +592,8 @@ int ConvertThread::convertPage(ConvertItem &item)
     });
     if (status == ZOV_ABORTED && stopped)
         return status;
+    if (!status)
+        path = firstFileOf(path);
     if (!status && settings.orgDate && kind == Written)
         original.applyTo(path, MyFileAttribute::CreationTime);
     if (!status && kind == Written)
@@ -586,6 +604,9 @@ int ConvertThread::convertPage(ConvertItem &item)
     if (!settings.allPages && !(page.info.info.holds & ZOV_HOLDS_LAYERS))
         page.report["pictures"] = page.info.info.imageCount;
     reportSaved(item, path, page.report, status, kind);
+    if (!status && !settings.keepICC && std::any_of(page.steps.begin(), page.steps.end(), choosesProfile))
+        emit info(reportIndex(item.input->index), path,
+            tr("Its colors were turned back to sRGB, since \"Preserve color profile\" is off"));
     if (!status && replacesInput && kind == Written) {
         reportLosses(item);
         if (!letSidecarFollow(path, page.bitmap.metadata))
@@ -703,8 +724,9 @@ void ConvertThread::finishInput(const ConvertItem &item)
     if (!item.input->whole || stopped)
         return;
     const uint losses = item.input->losses, guarded = losses & Loss::Guarded;
-    const QString whyItStays = guarded ? tr("The original stays, since the result lacks %1")
-                                             .arg(Loss::names(losses & (Loss::Guarded | Loss::Original)))
+    const QString whyItStays = guarded
+        ? tr("The original stays, since the result lacks %1")
+              .arg(Loss::names(losses & (Loss::Guarded | Loss::Original | Loss::Pictures)))
         : item.input->unseen ? tr("The original stays, since the result can't be opened here")
                              : QString();
     const ConvertedInput original = { path, item.input->changed, lossText(item), whyItStays };
@@ -723,9 +745,9 @@ void ConvertThread::finishInput(const ConvertItem &item)
         return;
     }
     // "a.xmp" now belongs to "a.png".
-    const QString sidecar = ZOV::findXmpSidecar(path);
+    const QString sidecar = sidecarOf(path).path;
     for (const QString &result : qAsConst(item.input->results)) {
-        if (!sidecar.isEmpty() && ZOV::findXmpSidecar(result) == sidecar
+        if (!sidecar.isEmpty() && sidecarOf(result).path == sidecar
             && !letSidecarFollow(result, readEmbeddedMetadata(result).blocks))
             emit info(reportIndex(item.input->index), result, tr("The XMP sidecar could not be changed"));
     }
