@@ -341,7 +341,7 @@ ViewSaver::Target ViewSaver::saveBitmap(const Bitmap &bitmap)
 
     const QScopedValueRollback<bool> guard(busy, true);
     const QString file = window->currentFilename();
-    Target target{ file, platform::WriteAs::thisFile(file), window->bitmapView()->fileInfo().formatIndex() };
+    Target target{ file, platform::WriteAs::thisFile(file), {}, window->bitmapView()->fileInfo().formatIndex() };
     if (QFileInfo::exists(target.path)) {
         const bool onlyTexts = bitmap == window->bitmapView()->bitmap() && hasOnlyEditedTexts();
         Answer answer = onlyTexts || ViewSettings::instance()->saveCopy ? Save : confirmPoorerFile(lossesInPlace());

@@ -272,7 +272,7 @@ void DlgCreateMulti::onCreate()
     const QPointer<DlgCreateMulti> alive = this;
     const auto target = askDisk([path, pages = model->entries(), format = formatIndex(), settings = saveSettings] {
         QDir().mkpath(folderOfPath(path));
-        return Target{ ExportTarget(pages.value(0).path, path), lossesOfSource(path, pages, format, settings) };
+        return Target{ ExportTarget(pages.value(0).picture.path, path), lossesOfSource(path, pages, format, settings) };
     });
     if (!target || !alive || (target->file.exists && !mayReplace(target->file, target->losses)))
         return;

@@ -5,6 +5,7 @@
 #include "libzov/core/zov.h"
 
 #include <algorithm>
+#include <string>
 
 static bool isOneOf(int format, std::initializer_list<std::string_view> names)
 {
