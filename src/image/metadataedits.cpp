@@ -108,7 +108,7 @@ void MetadataEdits::applyTo(ZovFileInfo &file) const
         step(file);
 }
 
-void MetadataEdits::applyToSidecar(ZOV_METADATA_BLOCK **blocks) const
+void MetadataEdits::applyTo(ZOV_METADATA_BLOCK **blocks) const
 {
     for (const Change &change : changesSinceCleaning)
         change(blocks);

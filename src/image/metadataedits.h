@@ -21,8 +21,8 @@ public:
     bool dropsProfile() const { return cleanedFlags & ZOV_CLEAN_ICC; }
     bool isCleaned() const { return cleanedFlags; }
     void applyTo(ZovFileInfo &file) const;
-    // A sidecar is no part of what was cleaned.
-    void applyToSidecar(ZOV_METADATA_BLOCK **blocks) const;
+    // What was changed since the picture was cleaned: a sidecar is no part of that.
+    void applyTo(ZOV_METADATA_BLOCK **blocks) const;
 
 private:
     std::vector<std::function<void(ZovFileInfo &)>> steps;

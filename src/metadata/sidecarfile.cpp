@@ -9,6 +9,7 @@
 #include <QDateTime>
 #include <QFileInfo>
 #include <QMutex>
+#include <QRegularExpression>
 
 #include <memory>
 
@@ -53,13 +54,26 @@ QByteArray readXmpSidecar(const QString &sidecarPath)
     return text.startsWith("\xEF\xBB\xBF") ? text.mid(3) : text;
 }
 
-bool isSidecarOfAnother(const QByteArray &packet, const QString &fileName)
+// A property without a form, as an attribute or as an element. Parsing each packet would take too long.
+static QString plainProperty(const QByteArray &packet, const QByteArray &name)
 {
-    const QByteArray attribute = "xmpMM:PreservedFileName=\"";
-    const int position = packet.indexOf(attribute);
-    const int start = position + attribute.size();
-    const int end = position > 0 ? packet.indexOf('"', start) : -1;
-    return end > 0 && QString::fromUtf8(packet.mid(start, end - start)).compare(fileName, Qt::CaseInsensitive);
+    const int found = packet.indexOf(name), start = found + name.size();
+    if (found < 0)
+        return QString();
+    static const QRegularExpression value(R"re(^\s*(?:=\s*["']|>)([^"'<]*))re");
+    constexpr int longest = 1024;
+    return value.match(QString::fromUtf8(packet.mid(start, longest))).captured(1);
+}
+
+bool isSidecarOfAnother(const QByteArray &packet, const QString &fileName, bool alsoByName)
+{
+    const auto isOther = [&](const char *property, const QString &own) {
+        const QString noted = plainProperty(packet, property);
+        return !noted.isEmpty() && noted.compare(own.toHtmlEscaped(), Qt::CaseInsensitive)
+            && noted.compare(own, Qt::CaseInsensitive);
+    };
+    return isOther("photoshop:SidecarForExtension", fileName.section('.', -1))
+        || (alsoByName && isOther("xmpMM:PreservedFileName", fileName));
 }
 
 static QStringList plainSpellings(const QString &stem)

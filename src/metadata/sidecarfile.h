@@ -9,8 +9,8 @@ int sidecarFlagIndex(const QString &extension);
 // The packet without a byte order mark. Empty when the file is missing, unreadable or absurdly large.
 QByteArray readXmpSidecar(const QString &sidecarPath);
 
-// Some programs note whose sidecar it is.
-bool isSidecarOfAnother(const QByteArray &packet, const QString &fileName);
+// Some programs note whose sidecar it is: all by the extension, some also by the name that the picture had.
+bool isSidecarOfAnother(const QByteArray &packet, const QString &fileName, bool alsoByName);
 
 // Loading can't afford to list a folder for a sidecar in odd case, such as "Img_1.xmp" beside "IMG_1.CR2".
 // So whoever lists one anyway passes the names here; all but those of such sidecars are ignored.

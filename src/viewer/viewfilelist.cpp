@@ -6,11 +6,11 @@
 #include "core/pathparts.h"
 #include "core/viewsettings.h"
 #include "disk/archive/archivereader.h"
-#include "image/rareformats.h"
 #include "image/zovfrontend.h"
 #include "items/model/folderquestion.h"
 #include "items/model/itemmodelmanager.h"
 #include "items/operations/itemprocess.h"
+#include "metadata/writing/sidecars.h"
 #include "viewer/abstractviewwindow.h"
 #include "viewer/viewedits.h"
 #include "viewer/viewoverlays.h"
@@ -214,17 +214,10 @@ static void mergeLateSidecar(AbstractViewWindow *window)
     MyBitmapView *view = window->bitmapView();
     if (!view->hasImage() || window->isModified() || (view->fileInfo().info.flags & ZOV_INFO_SIDECAR_MERGED))
         return;
-    LoadParams params(QString(), -1, 0);
-    LoadParams::setSidecarSettings(params);
-    const auto hasSidecar = [file = view->fileName(), settings = params.sidecarSettings] {
-        ZovFileInfo sidecar;
-        return ZOV::mergeXmpSidecar(file, &sidecar.info.metadata, settings);
-    };
-    if (!askDiskBriefly(hasSidecar).value_or(false))
+    if (!askDiskBriefly([file = view->fileName()] { return sidecarOf(file).exists(); }).value_or(false))
         return;
     view->reloadInfo();
     window->overlays()->update();
-    window->overlays()->updateRegions();
 }
 
 // What the picture did not have to wait for.
@@ -344,7 +337,7 @@ void ViewFileList::noteVersion()
 void ViewFileList::takeNewMetadata()
 {
     // No version tells that a sidecar has changed.
-    const auto findSidecar = [file = shownVersion.file()] { return !ZOV::findXmpSidecar(file).isEmpty(); };
+    const auto findSidecar = [file = shownVersion.file()] { return sidecarOf(file).exists(); };
     const bool hasSidecar = !showsArchive() && askDiskBriefly(findSidecar).value_or(false);
     if (shownVersion.takeNewMetadata() || hasSidecar || !isFileUnchanged())
         window->bitmapView()->reloadInfo();
@@ -386,8 +379,6 @@ void ViewFileList::reportFailure(const QString &file)
     QString text = tr("File can't be loaded!");
     if (!ZOV::isLoadable(file))
         text += "<br><br>" + MyView::ghostscriptMissingText();
-    else if (const QString help = rareFormatText(file); !help.isEmpty())
-        text += "<br><br>" + help.toHtmlEscaped();
     else if (const QString reason = window->view()->loadFailure(); !reason.isEmpty())
         text += "<br><br>" + reason.toHtmlEscaped();
     const QPointer<QMessageBox> box = newMessageBox(window, tr("Error"), text, QMessageBox::Warning, QMessageBox::Ok);

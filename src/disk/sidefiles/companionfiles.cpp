@@ -271,23 +271,15 @@ QStringList CompanionFinder::namesakes(const QString &folder, const QString &fil
 
 bool CompanionFinder::ownsBaseName(const QString &folder, const QString &fileName)
 {
-    QStringList names = namesakes(folder, fileName);
-    QString listed = find(folder, fileName);
-    if (listed.isEmpty()) { // not yet
-        listed = fileName;
-        names.append(fileName);
-    }
-    if (names.size() < 2 || isCameraRawFile(fileName))
+    QStringList others = namesakes(folder, fileName);
+    others.removeAll(find(folder, fileName));
+    if (others.isEmpty())
         return true;
+    if (isCameraRawFile(fileName))
+        return std::none_of(others.begin(), others.end(), isCameraRawFile);
     const auto isFilm
         = [](const QString &name) { return FileTypeManager::instance()->is(name, FileTypeManager::Video); };
-    int pictures = 0;
-    for (const Shot &shot : shotsOf(names)) {
-        if (shot.names.contains(listed) && isCameraRawFile(shot.names.first()))
-            return !isFilm(fileName);
-        pictures += !isFilm(shot.names.first());
-    }
-    return pictures == 1 && !isFilm(fileName);
+    return !isFilm(fileName) && std::all_of(others.begin(), others.end(), isFilm);
 }
 
 QStringList CompanionFinder::leftSidecars(

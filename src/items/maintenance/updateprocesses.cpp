@@ -2,19 +2,17 @@
 
 #include "catalog/categorypath.h"
 #include "catalog/cdb.h"
+#include "catalog/filemarks.h"
 #include "core/mythumbsettings.h"
-#include "core/pathparts.h"
 #include "items/categories/categorymanager.h"
 #include "items/maintenance/entryreader.h"
 #include "items/model/itemmodel.h"
 #include "items/operations/filewriters.h"
 #include "items/operations/itemprocess.h"
 #include "metadata/keywords.h"
-#include "metadata/writing/metadatatarget.h"
+#include "metadata/writing/photometadata.h"
 #include "metadata/writing/xmpfields.h"
-#include "metadata/xmp/iptcxmpmap.h"
 #include "metadata/xmp/xmpmetadata.h"
-#include "metadata/xmp/xmpsupport.h"
 #include "widgets/diskanswer.h"
 
 #include <QDirIterator>
@@ -27,11 +25,6 @@ static QStringList filesBelow(const QString &folder, const std::atomic<bool> &st
     while (entries.hasNext() && !stop)
         paths.append(entries.next());
     return paths;
-}
-
-static QString storedFolderOf(const QFileInfo &file)
-{
-    return catalogSettings().toStoredPath(file.absoluteFilePath().chopped(file.fileName().size()));
 }
 
 namespace {
@@ -75,7 +68,7 @@ EntryUpdater::Entry EntryUpdater::read(const QFileInfo &file, bool selected) con
     if (entry.isFolder || (selected && !(file.isReadable() && reader.mayStore(file))))
         return entry;
     if (selected)
-        entry.outdatedId = catalog->getImageId(storedFolderOf(file), file.fileName());
+        entry.outdatedId = catalog->getImageId(file.absoluteFilePath());
     entry.job = reader.read(file);
     return entry;
 }
@@ -125,45 +118,6 @@ QStringList MyUpdateDatabaseProcess::operator()(LongWork &work) const
     return updater.filesWithOtherMarks;
 }
 
-// A key with a prefix that we do not know would be written into this schema.
-static bool keepsItsSchema(const QString &key)
-{
-    QByteArray schema, path;
-    return xmpSplitKey(key.toUtf8(), schema, path) && (schema != xmp::iptcCore || key.startsWith("Iptc4xmpCore."));
-}
-
-// What a sidecar is to take over from the file: all but the marks, the keywords, the parts of arrays, and what
-// it has already, which is the newer.
-static QVariantMap simpleXmpProperties(const QString &path, const MetadataUpdateOptions &options)
-{
-    const QString sidecar = xmpSidecarPath(path, options);
-    const QVariantMap inSidecar = QFile::exists(sidecar) ? XmpMetadata(sidecar).propertyMap() : QVariantMap();
-    static const QStringList others{ "xmp.Rating", "xmp.Label", "lr.hierarchicalSubject", "dc.subject" };
-    EditedMetadata own = readEmbeddedMetadata(path);
-    moveIptcIntoXmpPacket(&own.blocks);
-    QVariantMap fields = XmpMetadata(own.blocks).propertyMap();
-    for (const QString &key : fields.keys()) {
-        if (key.contains('[') || others.contains(key) || inSidecar.contains(key) || !keepsItsSchema(key))
-            fields.remove(key);
-    }
-    return fields;
-}
-
-// The JPEG beside a raw file has the same sidecar; the one without marks has nothing to say there.
-static bool sharesSidecar(const QFileInfo &file, const MetadataUpdateOptions &options)
-{
-    const QString path = file.absoluteFilePath(), sidecar = xmpSidecarPath(path, options);
-    if (sidecar.isEmpty() || !options.useFilenameXmp)
-        return false;
-    const QString begin = PathParts(path).baseName + '.';
-    for (const QString &name : file.dir().entryList(QDir::Files)) {
-        if (name.startsWith(begin) && name != file.fileName()
-            && xmpSidecarPath(file.path() + '/' + name, options) == sidecar)
-            return true;
-    }
-    return false;
-}
-
 // What was once taken from the file or written to it, and is no category of it any more.
 static QStringList removedCategories(const QStringList &shared, const QStringList &present)
 {
@@ -176,15 +130,6 @@ static QStringList removedCategories(const QStringList &shared, const QStringLis
             removed.append(keyword);
     }
     return removed;
-}
-
-// Not over a mark that another program has set since the catalog took the file's. No mark replaces only one
-// that the catalog has known.
-static bool holdsOverFile(int inCatalog, int shared, int inFile)
-{
-    if (inCatalog == inFile)
-        return false;
-    return inCatalog ? inCatalog != shared || inFile == 0 : inFile == shared;
 }
 
 namespace {
@@ -208,9 +153,9 @@ static QVariantMap fieldsThatDiffer(
     const QStringList removed
         = removedCategories(catalog->getImageProp(marks.imageId, CDB::fileKeywords), marks.categories + marks.exported);
     QVariantMap fields;
-    if (holdsOverFile(marks.rating, shared & 0xFF, inFile.rating()))
+    if (belongsInFile(marks.rating, shared & 0xFF, inFile.rating()))
         fields["xmp.Rating"] = marks.rating;
-    if (holdsOverFile(marks.colorLabel, shared >> 8, colorLabelOf(inFile, options)))
+    if (belongsInFile(marks.colorLabel, shared >> 8, colorLabelOf(inFile, options)))
         fields[colorLabelKey] = marks.colorLabel;
     if (!marks.exported.isEmpty() || !removed.isEmpty()) {
         fields[addedKeywordsKey] = marks.exported;
@@ -222,10 +167,9 @@ static QVariantMap fieldsThatDiffer(
 static void noteWritten(const CatalogMarks &marks, const QString &path, const MetadataUpdateOptions &options)
 {
     CDB *catalog = CDB::instance();
-    const EditedMetadata written = readMetadataForWrite(path, options);
+    const EditedMetadata written = readMetadata(path);
     const XmpMetadata xmp(written.blocks);
-    catalog->noteFileMarks(
-        marks.imageId, packMarks(marks.rating, marks.colorLabel), packMarks(xmp.rating(), colorLabelOf(xmp, options)));
+    catalog->noteFileMarks(marks.imageId, packMarks(xmp.rating(), colorLabelOf(xmp, options)));
     catalog->noteFileKeywords(marks.imageId, keywordsForCatalog(written.blocks, true, options), marks.exported);
 }
 
@@ -238,27 +182,13 @@ struct CatalogCategories {
 
 } // namespace
 
-static Written writeThatDiffers(
-    const QString &path, const CatalogMarks &marks, const MetadataUpdateOptions &options, bool withOtherProperties)
-{
-    QVariantMap fields = fieldsThatDiffer(marks, XmpMetadata(readMetadataForWrite(path, options).blocks), options);
-    if (fields.isEmpty())
-        return Written::Nothing;
-    if (withOtherProperties) {
-        const QVariantMap properties = simpleXmpProperties(path, options);
-        for (auto property = properties.cbegin(); property != properties.cend(); ++property)
-            fields.insert(property.key(), *property);
-    }
-    return writeMarks(path, fields, options);
-}
-
 static Written writeFromCatalog(const QString &path, const CatalogCategories &categories)
 {
     const MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
     const QFileInfo file(path);
     CDB *catalog = CDB::instance();
     CatalogMarks marks;
-    marks.imageId = catalog->getRatingColor(storedFolderOf(file), file.fileName(), marks.rating, marks.colorLabel);
+    marks.imageId = catalog->getRatingColor(file.absoluteFilePath(), marks.rating, marks.colorLabel);
     if (marks.imageId <= 0 || file.isDir())
         return Written::Nothing;
 
@@ -271,21 +201,13 @@ static Written writeFromCatalog(const QString &path, const CatalogCategories &ca
     if (!ok)
         return Written::Failed;
 
+    const QVariantMap fields = fieldsThatDiffer(marks, XmpMetadata(readMetadata(path).blocks), options);
+    if (fields.isEmpty())
+        return Written::Nothing;
     MetadataUpdateOptions fileOptions = options;
-    if (options.updateSidecar || !canWriteEmbeddedMetadata(path)) {
+    if (!canWriteEmbeddedMetadata(path))
         fileOptions.updateSidecar = true;
-        fileOptions.exportFlags |= MetadataUpdateOptions::ExportXmp;
-        if (!marks.rating && !marks.colorLabel && marks.exported.isEmpty() && sharesSidecar(file, options))
-            return Written::Nothing;
-    }
-
-    Written change = writeThatDiffers(path, marks, fileOptions, fileOptions.updateSidecar);
-    if (change != Written::Failed && !fileOptions.updateSidecar && readSidecarOf(path, options).fromSidecar) {
-        // Its marks hide those that the file has just got, also where no sidecars are written otherwise.
-        fileOptions.updateSidecar = true;
-        if (const Written beside = writeThatDiffers(path, marks, fileOptions, false); beside != Written::Nothing)
-            change = beside;
-    }
+    const Written change = writeMarks(path, fields, fileOptions);
     if (change == Written::Marks)
         noteWritten(marks, path, fileOptions);
     return change;

@@ -17,16 +17,15 @@ class FileBase;
 // thread.
 void giveMarksToCopy(const QString &path, const QString &copy);
 
+// Those that its row lacks. Any thread.
+void addMissingMarks(int imageId, int rating, int colorLabel);
+
 // A file that the catalog does not know yet gets a row, when it exists.
 void addToAlbum(const QStringList &paths, int albumId);
 
 // After marks were written into a file: what its catalog row and the file have in common now. Any thread.
 void noteMarksInFile(
     int imageId, const ZovFileInfo &file, const QStringList &exportedCategories, const MetadataUpdateOptions &options);
-
-// After a sidecar was changed: the row of a picture that reads it takes those marks over that it had from there. Any
-// thread.
-void takeMarksOfSidecar(const QString &path, const ZovFileInfo &file, const MetadataUpdateOptions &options);
 
 // From its row, if there is one, into the record.
 void readCatalogMarks(ItemData *item);

@@ -11,14 +11,11 @@
 #include "image/loadparams.h"
 #include "image/metadataedits.h"
 #include "image/zovfrontend.h"
-#include "items/operations/catalogmarks.h"
 #include "metadata/exiftool/exiftool.h"
 #include "metadata/iptc/iptcblocks.h"
 #include "metadata/keywords.h"
-#include "metadata/writing/exiftooljson.h"
-#include "metadata/writing/metadatatarget.h"
+#include "metadata/writing/photometadata.h"
 #include "metadata/writing/xmpfields.h"
-#include "metadata/xmp/iptcxmpmap.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "metadata/xmp/xmppackets.h"
 #include "platform/filestamp.h"
@@ -60,24 +57,42 @@ static Written rewriteFile(
     return write() ? success : Written::Failed;
 }
 
+// For what belongs into the file itself, also where the user has sidecars for the rest. A sidecar that repeats it follows.
+static bool changeFile(const QString &path, const MetadataChange &change, int flags = 0)
+{
+    MetadataUpdateOptions options = MyThumbSettings::instance()->metadataOptions;
+    options.updateSidecar = false;
+    return changeMetadata(path, change, options, flags);
+}
+
+static Written writeMarks(
+    const QString &path, const QVariantMap &marks, const MetadataUpdateOptions &options, int flags)
+{
+    const auto write
+        = [&] { return writeXmpFieldsToFile(path, marks, XmpAlsoIptc | XmpWherePossible | flags, options); };
+    return rewriteFile(path, keepsDates(), write, Written::Marks);
+}
+
 Written writeMarks(const QString &path, const QVariantMap &marks, const MetadataUpdateOptions &options)
 {
-    return rewriteFile(
-        path, keepsDates(), [&] { return writeXmpFieldsToFile(path, marks, XmpAlsoIptc | XmpWherePossible, options); },
-        Written::Marks);
+    return writeMarks(path, marks, options, 0);
 }
 
 Written writeCategories(const QString &path, const QVariantMap &marks, const MetadataUpdateOptions &options)
 {
-    bool written = true;
-    if (options.exportKeywords) {
-        MetadataUpdateOptions embedded = options;
-        embedded.updateSidecar = false;
-        written = writeMarks(path, marks, embedded) != Written::Failed;
-    }
-    if (options.updateSidecar)
-        written &= writeMarks(path, marks, options) != Written::Failed;
-    return written ? Written::Marks : Written::Failed;
+    const bool isWanted = options.exportKeywords || options.updateSidecar;
+    return isWanted ? writeMarks(path, marks, options, options.exportKeywords ? XmpAlsoFile : 0) : Written::Marks;
+}
+
+Written writeChange(const QString &path, const MetadataChange &change, bool keepDates)
+{
+    const MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
+    return rewriteFile(path, keepDates, [&] { return changeMetadata(path, change, options, WriteAlsoFile); });
+}
+
+Written writeIntoFile(const QString &path, const MetadataChange &change, bool keepDates)
+{
+    return rewriteFile(path, keepDates, [&] { return changeFile(path, change, WriteAnyFormat); });
 }
 
 Written writeXmpFields(const QString &path, const QVariantMap &fields, const MetadataUpdateOptions &options, int flags)
@@ -87,36 +102,10 @@ Written writeXmpFields(const QString &path, const QVariantMap &fields, const Met
     return rewriteFile(path, keepsDates(), [&] { return writeXmpFieldsToFile(path, fields, flags, anyBlock); });
 }
 
-// What is written into the file itself would stay hidden by the regions that a sidecar names.
-static bool repeatRegionsInSidecar(
-    const QString &path, const QList<XmpEdit> &edits, const MetadataUpdateOptions &options)
-{
-    EditedMetadata sidecar = readSidecarOf(path, options);
-    return XmpMetadata(sidecar.blocks).regions().isEmpty()
-        || (applyXmpEdits(&sidecar.blocks, edits, 0, options)
-            && writeXmpSidecar(xmpSidecarPath(path, options), sidecar.blockData(ZOV_BLOCK_XMP)));
-}
-
 Written writeRegions(const QString &path, const QList<XmpEdit> &edits, const MetadataUpdateOptions &options)
 {
-    Written written;
-    if (isCameraRawFile(path) && !options.updateSidecar) {
-        QVariantMap fields;
-        for (const XmpEdit &edit : edits) {
-            if (edit.kind == XmpEdit::SetValue || edit.kind == XmpEdit::Delete)
-                fields.insert(edit.key, edit.value);
-        }
-        written = writeXmpFields(path, fields, options, 0);
-    } else {
-        written = rewriteFile(path, keepsDates(), [&] {
-            EditedMetadata metadata = readMetadataForWrite(path, options);
-            return applyXmpEdits(&metadata.blocks, edits, 0, options)
-                && writeMetadataBlocksToFile(path, metadata, options);
-        });
-    }
-    const bool isShown
-        = options.updateSidecar || written == Written::Failed || repeatRegionsInSidecar(path, edits, options);
-    return isShown ? written : Written::Failed;
+    const auto change = [&](ZOV_METADATA_BLOCK **blocks) { return applyXmpEdits(blocks, edits, 0, options); };
+    return rewriteFile(path, keepsDates(), [&] { return changeMetadata(path, change, options); });
 }
 
 static QByteArrayList blocksBesideTexts(const ZOV_METADATA_BLOCK *block)
@@ -143,93 +132,18 @@ Written writeTexts(const QString &path, const MetadataEdits &edits, bool keepDat
     if (qstrcmp(file.info.comment, edited.info.comment) || isRemoved(ZOV_BLOCK_PHOTOSHOP) || isRemoved(ZOV_BLOCK_XMP)
         || blocksBesideTexts(file.info.metadata) != blocksBesideTexts(edited.info.metadata))
         return Written::Failed;
-    EditedMetadata metadata;
-    metadata.blocks = zovCopyMetadataBlocks(edited.info.metadata);
-    return rewriteFile(path, keepDates, [&] {
-        return writeIptcXmpToFile(path, metadata.blockData(ZOV_BLOCK_PHOTOSHOP), metadata.blockData(ZOV_BLOCK_XMP))
-            == 0;
-    });
-}
-
-static bool embedIptc(
-    const QString &path, const ZOV_IPTC *record, ZOV_METADATA_BLOCK **blocks, int mode, bool withKeywords)
-{
-    if (mode != IptcOnly && !iptcToXmpPacket(blocks, record, withKeywords || mode != IptcAndXmp, mode))
-        return false;
-    EditedMetadata metadata;
-    metadata.blocks = zovCopyMetadataBlocks(*blocks);
-    const QByteArray xmp = mode == IptcOnly ? QByteArray() : metadata.blockData(ZOV_BLOCK_XMP);
-    if (mode == XmpOnly)
-        return writeXmpToFile(path, xmp) == 0;
-
-    IptcRecord utf8(*record);
-    convertIptcRecordCharset(&utf8, IptcUtf8);
-    if (!storeIptcRecord(
-            &metadata.blocks, &utf8, MyThumbSettings::instance()->metadataOptions.utf8Save, mode != IptcOnly))
-        return false;
-    const QByteArray iptc = metadata.blockData(ZOV_BLOCK_PHOTOSHOP);
-    return (iptc.isEmpty() && xmp.isEmpty()) || writeIptcXmpToFile(path, iptc, xmp) == 0;
-}
-
-// Where there is a sidecar, its packet goes before the file's own.
-static bool repeatIptcInSidecar(const QString &path, const ZOV_IPTC *former, const ZOV_IPTC *record, bool withKeywords)
-{
-    const MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
-    EditedMetadata sidecar = readSidecarOf(path, options);
-    if (!sidecar.fromSidecar)
+    const auto change = [&](ZOV_METADATA_BLOCK **blocks) {
+        edits.applyTo(blocks);
         return true;
-    IptcRecord present, repeated(*record);
-    xmpToIptcRecord(sidecar.blocks, &present, true);
-    convertIptcRecordCharset(&repeated, IptcUtf8);
-    // Another program's gets no more than what it would hide.
-    for (int dataset = 0; dataset < IptcDatasetCount && !options.updateSidecar; ++dataset) {
-        if (iptcValues(&present, dataset).isEmpty())
-            setIptcValues(&repeated, dataset, iptcValues(former, dataset));
-    }
-    const auto properties = XmpMetadata(sidecar.blocks).properties();
-    if (!iptcChangesToXmpPacket(&sidecar.blocks, former, &repeated, withKeywords))
-        return false;
-    return XmpMetadata(sidecar.blocks).properties() == properties
-        || writeXmpSidecar(xmpSidecarPath(path, options), sidecar.blockData(ZOV_BLOCK_XMP));
+    };
+    return rewriteFile(path, keepDates, [&] { return changeFile(path, change); });
 }
 
-static bool writeIptcNow(
-    const QString &path, const ZOV_IPTC *record, ZOV_METADATA_BLOCK **blocks, int mode, bool withKeywords)
-{
-    IptcRecord former;
-    readIptcByMode(*blocks, mode, &former);
-    return (isCameraRawFile(path) ? writeIptcWithExifTool(path, record)
-                                  : embedIptc(path, record, blocks, mode, withKeywords))
-        && (mode == IptcOnly || repeatIptcInSidecar(path, &former, record, withKeywords || mode != IptcAndXmp));
-}
-
-Written writeIptc(const QString &path, const ZOV_IPTC *record, ZOV_METADATA_BLOCK **blocks, int mode, bool keepDates,
-    bool withKeywords)
-{
-    return rewriteFile(path, keepDates, [&] { return writeIptcNow(path, record, blocks, mode, withKeywords); });
-}
-
-QVector<WrittenFile> picturesThatFollow(const QString &path)
+static bool repeatComment(const QString &path, const QString &comment)
 {
     const MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
-    QVector<WrittenFile> files;
-    for (const QString &other : picturesOfSameSidecar(path, options)) {
-        files.append(WrittenFile(other, Written::Metadata));
-        takeMarksOfSidecar(other, files.last().info, options);
-    }
-    return files;
-}
-
-static bool embedCommentInXmp(const QString &path, const QString &comment)
-{
     const QVariantMap fields{ { "exif.UserComment", comment }, { "dc.description", comment } };
-    EditedMetadata metadata = readEmbeddedMetadata(path);
-    XmpMetadata xmp(metadata.blocks);
-    for (auto field = fields.begin(); field != fields.end(); ++field)
-        xmp.setValue(field.key(), field->toString());
-    return metadata.formatIndex >= 0 && xmp.save(&metadata.blocks)
-        && writeXmpToFile(path, metadata.blockData(ZOV_BLOCK_XMP)) == 0
-        && updateSidecarFields(path, fields, MyThumbSettings::instance()->metadataOptions);
+    return changeFile(path, [&](ZOV_METADATA_BLOCK **blocks) { return applyXmpFields(blocks, fields, 0, options); });
 }
 
 static Written writeComment(const QString &path, const QString &comment, int codePage, bool alsoXmp)
@@ -239,7 +153,7 @@ static Written writeComment(const QString &path, const QString &comment, int cod
         const bool written = hasFormatOnDisk(path, KnownFormat::Jpeg)
             ? zovJpegSetComment(name.constData(), text.constData()) == 0
             : hasFormatOnDisk(path, KnownFormat::Png) && zovPngSetComment(name.constData(), text.constData()) == 0;
-        return written && (!alsoXmp || embedCommentInXmp(path, comment));
+        return written && (!alsoXmp || repeatComment(path, comment));
     });
 }
 
@@ -293,12 +207,16 @@ static QDateTime exifDate(const ZOV_METADATA_BLOCK *blocks, int which)
         QTime(date.tm_hour, date.tm_min, date.tm_sec), Qt::UTC);
 }
 
-// The date with as many parts as the text has, and in its zone.
+// The date with as many parts as the text has, and with its signs: raw developers write them as EXIF does.
 static QString inFormOf(const QString &text, const QDateTime &date)
 {
-    static const QRegularExpression parts(R"(^\d{4}(-\d\d(-\d\d(T\d\d:\d\d(:\d\d)?)?)?)?)");
-    const QString full = date.toString(u"yyyy-MM-ddTHH:mm:ss");
+    static const QRegularExpression parts(R"(^\d{4}([-:]\d\d([-:]\d\d([T ]\d\d:\d\d(:\d\d)?)?)?)?)");
+    QString full = date.toString(u"yyyy-MM-ddTHH:mm:ss");
     const int length = parts.match(text).capturedLength();
+    for (int i = 0; i < length; ++i) {
+        if (!text[i].isDigit())
+            full[i] = text[i];
+    }
     return length ? full.left(length) + text.mid(length) : full;
 }
 
@@ -338,39 +256,23 @@ static bool repeatDateInIptc(
     return true;
 }
 
-// `former` is what the file held before its EXIF dates were changed.
-static bool repeatDatesInFile(const QString &path, const EditedMetadata &former, const NewFileDates &dates)
-{
-    const QDateTime formerTaken = exifDate(former.blocks, ZOV_EXIF_DATE_TAKEN);
-    const QVariantMap fields = repeatedDates(former.blocks, formerTaken, dates);
-    IptcRecord record;
-    readIptcRecord(former.blocks, &record, IptcUtf8);
-    const bool takenInIptc = repeatDateInIptc(&record, IptcDateCreated, IptcTimeCreated, formerTaken, dates.taken);
-    const bool digitizedInIptc = repeatDateInIptc(&record, IptcDigitizedDate, IptcDigitizedTime,
-        exifDate(former.blocks, ZOV_EXIF_DATE_DIGITIZED), dates.digitized);
-    const bool inIptc = takenInIptc || digitizedInIptc;
-    if (isCameraRawFile(path) || !storesMetadata(former.formatIndex)) {
-        // ExifTool has changed the others together with EXIF.
-        const QString created = fields.value("photoshop.DateCreated").toString();
-        return (created.isEmpty() || writeXmpFieldsWithExifTool(path, { { "photoshop.DateCreated", created } }))
-            && (!inIptc || writeIptcWithExifTool(path, &record));
-    }
-    if (fields.isEmpty() && !inIptc)
-        return true;
-    EditedMetadata metadata = readEmbeddedMetadata(path);
-    const MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
-    return applyXmpFields(&metadata.blocks, fields, 0, options)
-        && (!inIptc
-            || storeIptcRecord(&metadata.blocks, &record, options.utf8Save, zovIptcDigestIsCurrent(metadata.blocks)))
-        && writeIptcXmpToFile(path, metadata.blockData(ZOV_BLOCK_PHOTOSHOP), metadata.blockData(ZOV_BLOCK_XMP)) == 0;
-}
-
-static bool repeatDatesInSidecar(const QString &path, const QDateTime &formerTaken, const NewFileDates &dates)
+// `former` is what the file held before its EXIF dates were changed. ExifTool has changed some of the others with them.
+static bool repeatDates(const QString &path, const EditedMetadata &former, const NewFileDates &dates)
 {
     const MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
-    const EditedMetadata sidecar = readSidecarOf(path, options);
-    return !sidecar.fromSidecar
-        || updateSidecarFields(path, repeatedDates(sidecar.blocks, formerTaken, dates), options);
+    const QDateTime taken = exifDate(former.blocks, ZOV_EXIF_DATE_TAKEN);
+    const QDateTime digitized = exifDate(former.blocks, ZOV_EXIF_DATE_DIGITIZED);
+    const auto change = [&](ZOV_METADATA_BLOCK **blocks) {
+        IptcRecord record;
+        readIptcRecord(*blocks, &record, IptcUtf8);
+        const bool takenInIptc = repeatDateInIptc(&record, IptcDateCreated, IptcTimeCreated, taken, dates.taken);
+        const bool digitizedInIptc
+            = repeatDateInIptc(&record, IptcDigitizedDate, IptcDigitizedTime, digitized, dates.digitized);
+        return applyXmpFields(blocks, repeatedDates(*blocks, taken, dates), 0, options)
+            && (!(takenInIptc || digitizedInIptc)
+                || storeIptcRecord(blocks, &record, options.utf8Save, zovIptcDigestIsCurrent(*blocks)));
+    };
+    return changeFile(path, change, WriteAnyFormat);
 }
 
 // Ext4 has no date before 1901 and a memory card none before 1980: they store the first one that they have.
@@ -406,10 +308,7 @@ Written writeDates(const QString &path, const NewFileDates &dates, bool forceExi
                 path, dates.taken, dates.digitized, dates.modified, AppSettings::instance()->lotherBackup, extraFlags);
             written = tool->succeeded();
         }
-        written = written
-            && (!withExif
-                || (repeatDatesInFile(path, former, dates)
-                    && repeatDatesInSidecar(path, exifDate(former.blocks, ZOV_EXIF_DATE_TAKEN), dates)));
+        written = written && (!withExif || repeatDates(path, former, dates));
         // Else a second try would shift this one twice.
         if (written && dates.fileCreated.isValid())
             stamp.setCreationTime(dates.fileCreated);

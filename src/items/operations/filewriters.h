@@ -3,17 +3,14 @@
 #pragma once
 
 #include "items/operations/writtenfile.h"
+#include "metadata/writing/photometadata.h"
 
 #include <QDateTime>
 #include <QVariantMap>
-#include <QVector>
 
 class DescriptionFile;
 class MetadataEdits;
-struct MetadataUpdateOptions;
 struct XmpEdit;
-struct ZOV_IPTC;
-struct ZOV_METADATA_BLOCK;
 
 // Ratings, labels and keywords, by the keys of metadata/writing/xmpfields.h. The catalog holds them too, so a file that
 // can't take them needs none.
@@ -24,13 +21,12 @@ Written writeXmpFields(
     const QString &path, const QVariantMap &fields, const MetadataUpdateOptions &options, int flags);
 // `edits` name the whole list of faces and other regions.
 Written writeRegions(const QString &path, const QList<XmpEdit> &edits, const MetadataUpdateOptions &options);
-// `blocks` is what the file holds. mode: 0 IPTC; 1 IPTC and XMP; 2 XMP alone; 3 as 1, but always with the keywords.
-Written writeIptc(const QString &path, const ZOV_IPTC *record, ZOV_METADATA_BLOCK **blocks, int mode, bool keepDates,
-    bool withKeywords);
+// For IPTC texts: into the file, also where the user has sidecars for the rest. `change` gets what counts.
+Written writeChange(const QString &path, const MetadataChange &change, bool keepDates);
+// For texts that belong into the file itself, whatever its format.
+Written writeIntoFile(const QString &path, const MetadataChange &change, bool keepDates);
 // Edits of a picture on show that are nothing but IPTC and XMP texts. Any other fails, with the file as it was.
 Written writeTexts(const QString &path, const MetadataEdits &edits, bool keepDates);
-// After a write: the pictures that read the same sidecar, as the JPEG beside a raw file. The catalog has followed.
-QVector<WrittenFile> picturesThatFollow(const QString &path);
 // A null text is left as it is. The caller saves the descriptions.
 Written writeDescription(const QString &path, const QString &description, const QString &comment, int codePage,
     DescriptionFile &descriptions, bool alsoXmp);

@@ -6,7 +6,7 @@
 #include "items/templates/templateengine.h"
 #include "metadata/iptc/iptcfields.h"
 #include "metadata/iptc/iptctemplate.h"
-#include "metadata/writing/metadatatarget.h"
+#include "metadata/writing/photometadata.h"
 #include "metadata/xmp/iptcxmpmap.h"
 
 namespace {
@@ -35,15 +35,9 @@ QByteArrayList expandedValues(
 
 } // namespace
 
-bool loadInfoForEdit(const QString &path, ZovFileInfo &file)
+EditedMetadata readIptcSource(const QString &path, int mode)
 {
-    if (!ZOV::loadInfo(path, file, true))
-        return false;
-    if (file.info.flags & ZOV_INFO_SIDECAR_MERGED) {
-        EditedMetadata own = readEmbeddedMetadata(path);
-        std::swap(file.info.metadata, own.blocks);
-    }
-    return true;
+    return mode == IptcOnly ? readEmbeddedMetadata(path) : readMetadata(path);
 }
 
 bool composeIptcRecord(const IptcFields &fields, const TemplateData &context, int mode, int flags, ZOV_IPTC *result,
@@ -58,6 +52,10 @@ bool composeIptcRecord(const IptcFields &fields, const TemplateData &context, in
             isEditedDataset(dataset) ? expandedValues(fields, dataset, &fileValues, context)
                                      : iptcValues(&fileValues, dataset));
     }
+    // An editor shows the first author alone.
+    const QByteArrayList authors = iptcValues(&fileValues, IptcByline);
+    if (!authors.isEmpty() && iptcValues(result, IptcByline) == authors.mid(0, 1))
+        setIptcValues(result, IptcByline, authors);
     expandDatePlaceholder(context.path, context.metadataList(), result, IptcDateCreated, IptcTimeCreated);
     expandDatePlaceholder(context.path, context.metadataList(), result, IptcReleaseDate, IptcReleaseTime);
 
@@ -83,11 +81,35 @@ bool writeIptcToBitmap(const QString &path, ZOV_METADATA_BLOCK **blocks, const I
 Written writeIptcFields(const QString &path, const IptcFields &fields, const IptcWriteOptions &options)
 {
     ZovFileInfo file;
-    if (!loadInfoForEdit(path, file))
+    if (!ZOV::loadInfo(path, file, true))
         return Written::Failed;
-    const TemplateData context = TemplateData::forMetadataOf(path, &file.info);
-    IptcRecord record;
-    const bool keywordsChanged = composeIptcRecord(
-        fields, context, options.mode, options.flags, &record, context.metadataList());
-    return writeIptc(path, &record, &file.info.metadata, options.mode, options.keepDate, keywordsChanged);
+    const MetadataUpdateOptions &settings = MyThumbSettings::instance()->metadataOptions;
+    const auto change = [&](ZOV_METADATA_BLOCK **blocks) {
+        TemplateData context = TemplateData::forMetadataOf(path, &file.info);
+        context.metadata = *blocks;
+        IptcRecord record;
+        const bool keywordsChanged = composeIptcRecord(fields, context, options.mode, options.flags, &record, *blocks);
+        const bool withKeywords = options.mode == IptcAndXmp ? keywordsChanged : options.mode != IptcOnly;
+        return writeIptcMetadata(blocks, &record, options.mode, settings.utf8Save, withKeywords);
+    };
+    return writeChange(path, change, options.keepDate);
+}
+
+Written writeImportTemplate(const QString &path, const IptcFields &iptcTemplate)
+{
+    const auto change = [&](ZOV_METADATA_BLOCK **blocks) {
+        // Programs that find a text in XMP don't look further.
+        const int mode = zovHasMetadataBlock(*blocks, ZOV_BLOCK_XMP) ? IptcAndXmp : IptcOnly;
+        IptcRecord present, record;
+        readIptcByMode(*blocks, mode, &present);
+        IptcFields fields;
+        fields.fromRecord(&present, true);
+        fields.merge(iptcTemplate, 1);
+
+        TemplateData context = TemplateData::forMetadataOf(path);
+        context.metadata = *blocks;
+        composeIptcRecord(fields, context, mode, 0, &record, *blocks);
+        return writeIptcMetadata(blocks, &record, mode, MyThumbSettings::instance()->metadataOptions.utf8Save);
+    };
+    return writeIntoFile(path, change, true);
 }

@@ -3,11 +3,11 @@
 
 #include "items/operations/writtenfile.h"
 #include "metadata/iptc/iptcblocks.h"
+#include "metadata/writing/metadatatarget.h"
 
 #include <QString>
 
 class IptcFields;
-class ZovFileInfo;
 struct TemplateData;
 
 struct IptcWriteOptions {
@@ -24,11 +24,13 @@ struct IptcWriteOptions {
 bool composeIptcRecord(const IptcFields &fields, const TemplateData &context, int mode, int flags, ZOV_IPTC *result,
     const ZOV_METADATA_BLOCK *blocks);
 
-// As ZOV::loadInfo(), but with the file's own XMP packet alone: that of a sidecar would take its place in the file.
-bool loadInfoForEdit(const QString &path, ZovFileInfo &file);
+// What an editor shows in this mode: what counts for the photo, or the file's own IPTC data alone.
+EditedMetadata readIptcSource(const QString &path, int mode);
 
 // Into the metadata of a picture in memory, whose file is `path`.
 bool writeIptcToBitmap(const QString &path, ZOV_METADATA_BLOCK **blocks, const IptcFields &fields, int mode);
 
-// Into the file. Any thread.
+// Both into the file. Any thread.
 Written writeIptcFields(const QString &path, const IptcFields &fields, const IptcWriteOptions &options);
+// For a photo that has just arrived: its lists gain the template's items, its other texts are replaced.
+Written writeImportTemplate(const QString &path, const IptcFields &iptcTemplate);

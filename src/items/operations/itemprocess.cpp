@@ -22,6 +22,8 @@
 #include "libzov/core/parallel.h"
 #include "metadata/icc/colorprofile.h"
 #include "metadata/writing/metadatatarget.h"
+#include "metadata/writing/sidecars.h"
+#include "metadata/xmp/xmpmetadata.h"
 #include "platform/trace.h"
 #include "widgets/diskanswer.h"
 #include "widgets/notice.h"
@@ -35,7 +37,6 @@ struct JobItem {
     QPersistentModelIndex index;
     QString path;
     WrittenFile result;
-    QVector<WrittenFile> followers;
 };
 
 } // namespace
@@ -56,8 +57,6 @@ static void workThrough(std::vector<JobItem> &items, int threads, const ItemProc
             const Written change = work(items[i].path);
             if (change != Written::Nothing)
                 items[i].result = WrittenFile(items[i].path, change);
-            if (change == Written::Marks || change == Written::Metadata)
-                items[i].followers = picturesThatFollow(items[i].path);
             ++progress.done;
         }));
     });
@@ -78,7 +77,7 @@ static std::vector<JobItem> jobItems(const ItemModel *model, const QVector<int> 
     std::vector<JobItem> items;
     for (int row : rows) {
         if (const ItemData *item = model->itemAt(row); item && item->isRenamable())
-            items.push_back({ model->index(row), item->filePath(), {}, {} });
+            items.push_back({ model->index(row), item->filePath(), {} });
     }
     return items;
 }
@@ -109,7 +108,7 @@ QStringList ItemProcess::rewriteFiles(
     model->stopLoading(true);
     std::vector<JobItem> items = jobItems(model, rows);
     for (const QString &path : others)
-        items.push_back({ {}, path, {}, {} });
+        items.push_back({ {}, path, {} });
     model->emitBeginChangeItems();
     // Much of the time may go into waiting for the disk.
     constexpr int fewestThreads = 4;
@@ -120,9 +119,7 @@ QStringList ItemProcess::rewriteFiles(
     model->stopLoading();
     const QVector<int> changedRows = tellRecords(model, items);
     QStringList newPictures;
-    QVector<WrittenFile> followers;
     for (const JobItem &item : items) {
-        followers += item.followers;
         if (item.result.change != Written::Nothing && item.index.isValid())
             model->itemProcessedAt(item.index.row(), item.result.change);
         if (item.result.change == Written::Picture)
@@ -131,7 +128,6 @@ QStringList ItemProcess::rewriteFiles(
     model->refreshRows(changedRows);
     model->emitFileChanged(changedRows);
     ItemModelManager::instance()->onPicturesWritten(model, newPictures);
-    ItemModelManager::instance()->onFilesWritten(followers);
     model->restartLoading();
     return failedFiles(items);
 }
@@ -164,9 +160,13 @@ QStringList ItemProcess::rewriteDescribedFiles(ItemModel *list, const QVector<in
     return failed;
 }
 
-// Asks the disk why the file could not be changed.
-static QString failureText(const QString &path)
+// Asks the disk why the file could not be changed, or which other one.
+static QString failureText(QString &path)
 {
+    if (const Sidecar sidecar = sidecarOf(path); sidecar.exists() && !XmpMetadata(sidecar.path).isValid()) {
+        path = sidecar.path;
+        return QCoreApplication::translate("ItemProcess", "These XMP sidecars are damaged and could not be changed:");
+    }
     if (!QFileInfo::exists(path))
         return QCoreApplication::translate("ItemProcess", "These files are no longer there:");
     if (!QFileInfo(path).isWritable() || !QFileInfo(folderOfPath(path)).isWritable())
@@ -184,8 +184,10 @@ void ItemProcess::reportFailures(QWidget *parent, const QStringList &files)
     const QPointer<QWidget> window = parent;
     const Reasons reasons = askDisk([=] {
         Reasons found;
-        for (const QString &path : files)
-            found[failureText(path)].append(path);
+        for (QString path : files) {
+            const QString reason = failureText(path);
+            found[reason].append(path);
+        }
         return found;
     }).value_or(Reasons{ { QCoreApplication::translate("ItemProcess", "The disk doesn't answer:"), files } });
     QStringList parts;

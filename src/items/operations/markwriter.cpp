@@ -94,13 +94,9 @@ void MarkWriter::work()
         if (!mayBegin(path, givenUp))
             continue;
         const WrittenFile file = writeJob(path, job);
-        const QVector<WrittenFile> followers
-            = file.change == Written::Failed ? QVector<WrittenFile>() : picturesThatFollow(path);
         const QMutexLocker locker(&mutex);
         const bool isFirst = results.isEmpty();
         results.append({ file, job.list });
-        for (const WrittenFile &follower : followers)
-            results.append({ follower, job.list });
         if (isFirst)
             QMetaObject::invokeMethod(this, &MarkWriter::deliver, Qt::QueuedConnection);
     }

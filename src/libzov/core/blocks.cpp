@@ -1,5 +1,6 @@
 #include "libzov/core/bytereader.h"
 #include "libzov/core/filecontents.h"
+#include "libzov/core/storedtexts.h"
 #include "libzov/core/zov.h"
 
 #include <algorithm>
@@ -21,6 +22,12 @@ ZOV_METADATA_BLOCK *zovFindIccBlock(const ZOV_METADATA_BLOCK *list)
 int zovHasMetadataBlock(const ZOV_METADATA_BLOCK *list, int type)
 {
     return zovFindMetadataBlock(list, type) != nullptr;
+}
+
+ZOV_METADATA_BLOCK zovCommentBlock(const char *comment)
+{
+    auto *data = reinterpret_cast<uint8_t *>(const_cast<char *>(comment));
+    return { ZOV_BLOCK_COMMENT, int32_t(std::min<size_t>(std::strlen(comment), INT32_MAX)), data, nullptr };
 }
 
 static bool fillBlock(ZOV_METADATA_BLOCK *block, const void *data, size_t size)

@@ -9,6 +9,7 @@
 #pragma once
 
 #include "libzov/core/reader.h"
+#include "libzov/core/storedtexts.h"
 #include "libzov/core/writer.h"
 
 constexpr int ZOV_MAX_SAVE_TYPES = 10;
@@ -56,6 +57,9 @@ struct ZOV_FORMAT {
     // For files that pass for another format: true has this reader try a file before all others,
     // whatever its extension. Asked of every file, so it may look at a few bytes only.
     bool (*claims)(ZOV_STREAM *stream) = nullptr;
+    // Whether a file has room for this text or block; null: for none. The writer gets those alone, and then stores
+    // them. Whoever asks for a type as such gives an empty one.
+    bool (*stores)(const ZOV_METADATA_BLOCK &block) = nullptr;
 };
 
 // Makes a file's rows known to zovInit.
@@ -75,6 +79,12 @@ public:
     const size_t count;
     const ZovFormatFamily *const next;
 };
+
+// What several writers have room for
+bool zovStoresExifAndXmp(const ZOV_METADATA_BLOCK &block);
+bool zovStoresProfile(const ZOV_METADATA_BLOCK &block); // and the resolution
+bool zovStoresResolution(const ZOV_METADATA_BLOCK &block);
+bool zovStoresJpegSegments(const ZOV_METADATA_BLOCK &block);
 
 // Lists of save types that several writers share
 void zovCommonSaveTypes(ZOV_SAVE_TYPE *types);

@@ -13,7 +13,7 @@
 namespace {
 
 const int listDatasets[] = { 20, 25, 27, 118 };
-const int characterSetDataset = 90;
+const int characterSetDataset = 90, bylineDataset = 80; // a zero byte separates the authors
 const std::string_view utf8Declaration = "\x1B%G";
 
 struct Dataset {
@@ -142,8 +142,10 @@ int zovIptcRead(const ZOV_METADATA_BLOCK *list, ZOV_IPTC *iptc)
             continue;
         if (ZOV_STRING_LIST *items = zovIptcList(iptc, dataset.number))
             zovStringListAppend(&items->items, &items->count, std::string(dataset.value).c_str());
-        else if (!iptc->datasets[dataset.number].text)
-            setBytes(iptc->datasets[dataset.number], dataset.value);
+        else if (ZOV_IPTC_DATASET &slot = iptc->datasets[dataset.number]; !slot.text)
+            setBytes(slot, dataset.value);
+        else if (dataset.number == bylineDataset && !dataset.value.empty())
+            setBytes(slot, std::string(bytesOf(slot)) + '\0' + std::string(dataset.value));
     }
     return 1;
 }
@@ -213,7 +215,7 @@ static void appendDataset(std::vector<uint8_t> &out, const Dataset &dataset)
     out.insert(out.end(), dataset.value.begin(), dataset.value.end());
 }
 
-// ZOV_IPTC has room for neither the envelope record nor a second author, so these come from the
+// ZOV_IPTC has room for neither the envelope record nor a second value of a text, so these come from the
 // old records: repeats for as long as the first value is unchanged.
 static void carryOver(std::vector<Dataset> &datasets, const ZOV_IPTC *iptc, const std::vector<Dataset> &old)
 {
@@ -223,7 +225,8 @@ static void carryOver(std::vector<Dataset> &datasets, const ZOV_IPTC *iptc, cons
         if (dataset.record != 2) {
             if (dataset.record != 1 || dataset.number != characterSetDataset)
                 datasets.push_back(dataset);
-        } else if (dataset.number == 0 || dataset.value.empty() || zovIptcList(iptc, dataset.number)) {
+        } else if (dataset.number == 0 || dataset.number == bylineDataset || dataset.value.empty()
+            || zovIptcList(iptc, dataset.number)) {
             continue;
         } else if (state[dataset.number] == Unseen) {
             const bool same = dataset.value == bytesOf(iptc->datasets[dataset.number]);
@@ -243,8 +246,13 @@ static std::vector<uint8_t> buildRecords(const ZOV_IPTC *iptc, const std::vector
             if (*list->items[i])
                 datasets.push_back({ 2, number, list->items[i] });
         }
-        if (!bytesOf(iptc->datasets[number]).empty() && (!list || !list->count))
-            datasets.push_back({ 2, number, bytesOf(iptc->datasets[number]) });
+        std::string_view text = list && list->count ? std::string_view() : bytesOf(iptc->datasets[number]);
+        while (number == bylineDataset && text.find('\0') != text.npos) {
+            datasets.push_back({ 2, number, text.substr(0, text.find('\0')) });
+            text.remove_prefix(text.find('\0') + 1);
+        }
+        if (!text.empty())
+            datasets.push_back({ 2, number, text });
     }
     if (datasets.empty())
         return {};

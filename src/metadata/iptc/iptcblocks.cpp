@@ -56,13 +56,16 @@ bool storeIptcRecord(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, bool kee
     return true;
 }
 
-bool writeIptcMetadata(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, int mode, bool keepUtf8)
+bool writeIptcMetadata(
+    ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, int mode, bool keepUtf8, bool withXmpKeywords)
 {
     IptcRecord stored(*record);
     if (mode == XmpAndIptc)
         keepIptcOnlyDatasets(*head, &stored);
     const bool withXmp = mode >= IptcAndXmp && mode <= XmpAndIptc;
-    if (!(withXmp ? iptcToXmpPacket(head, record, true, mode) : iptcKeywordsToXmpPacket(head, record)))
+    const bool isWritten = withXmp ? iptcToXmpPacket(head, record, withXmpKeywords, mode)
+                                   : !withXmpKeywords || iptcKeywordsToXmpPacket(head, record);
+    if (!isWritten)
         return false;
     return mode == XmpOnly || storeIptcRecord(head, &stored, keepUtf8, withXmp);
 }

@@ -7,7 +7,8 @@
 // `xmpAgrees`: the XMP packet says the same, which other programs are told as well.
 bool storeIptcRecord(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, bool keepUtf8, bool xmpAgrees);
 // False, with the list unchanged, when the mode needs the XMP packet and that is damaged.
-bool writeIptcMetadata(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, int mode, bool keepUtf8);
+bool writeIptcMetadata(
+    ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, int mode, bool keepUtf8, bool withXmpKeywords = true);
 // For a page that becomes a file of its own: the texts, rating and label of the first page, which speak for all. One
 // that has its own keeps them.
 void takeDescription(ZOV_METADATA_BLOCK **page, const ZOV_METADATA_BLOCK *firstPage, bool keepUtf8);

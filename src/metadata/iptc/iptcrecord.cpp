@@ -99,6 +99,8 @@ QByteArrayList iptcValues(const ZOV_IPTC *record, int dataset)
         const ZOV_IPTC_DATASET &slot = record->datasets[dataset];
         if (slot.text && slot.length > 0)
             values.append(QByteArray(slot.text, slot.length));
+        if (dataset == IptcByline && !values.isEmpty())
+            values = values.first().split('\0');
     }
     return values;
 }
@@ -115,7 +117,7 @@ void setIptcValues(ZOV_IPTC *record, int dataset, const QByteArrayList &values)
         return;
     zovIptcSetDataset(record, dataset, nullptr);
     // Copied by length, since a binary dataset holds zero bytes.
-    const QByteArray value = values.value(0);
+    const QByteArray value = dataset == IptcByline ? values.join('\0') : values.value(0);
     if (void *copy = value.isEmpty() ? nullptr : malloc(value.size() + 1))
         record->datasets[dataset] = { static_cast<char *>(memcpy(copy, value.constData(), value.size() + 1)), value.size() };
 }

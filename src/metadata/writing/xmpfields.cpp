@@ -1,11 +1,9 @@
 #include "metadata/writing/xmpfields.h"
 
-#include "core/knownformats.h"
 #include "core/metadataupdateoptions.h"
 #include "metadata/iptc/iptcblocks.h"
 #include "metadata/keywords.h"
-#include "metadata/writing/exiftooljson.h"
-#include "metadata/writing/metadatatarget.h"
+#include "metadata/writing/photometadata.h"
 #include "metadata/xmp/iptcxmpmap.h"
 #include "metadata/xmp/xmpmetadata.h"
 
@@ -170,7 +168,9 @@ static void applyField(XmpMetadata &xmp, const QString &key, const QVariant &val
         if (value.toInt() == colorLabelOf(xmp, options))
             return;
         xmp.setLabel(options.colorLabels.value(value.toInt()).writeValue);
+        // Those who wrote these read them first.
         xmp.setValue("dt.colorlabels", QString());
+        xmp.setValue("digiKam.ColorLabel", QString());
     } else if ((flags & XmpOnlyWhereEmpty) && !xmp.value(key.toUtf8()).isEmpty()) {
         return;
     } else if (value.toStringList().size() > 1) {
@@ -228,132 +228,22 @@ int colorLabelOf(const XmpMetadata &xmp, const MetadataUpdateOptions &options)
 {
     const QVector<MetadataUpdateEntry> &labels = options.colorLabels;
     const QString text = xmp.value("xmp.Label");
-    int label = text.isEmpty() ? xmp.value("dt.colorlabels").toInt() : 1;
+    const QStringList numbers = xmp.values("dt.colorlabels"); // from 0
+    int label = !text.isEmpty() ? 1 : numbers.isEmpty() ? 0 : numbers.first().toInt() + 1;
     while (!text.isEmpty() && label < labels.size() && !labels[label].readValues.contains(text))
         ++label;
     return label < 0 || label >= labels.size() ? 0 : label;
 }
 
-// ExifTool replaces what it is given, so it gets the outcome of the change.
-static QVariantMap fieldsForExifTool(
-    const QString &path, QVariantMap fields, int flags, const MetadataUpdateOptions &options)
-{
-    EditedMetadata metadata = readEmbeddedMetadata(path);
-    const XmpMetadata before(metadata.blocks);
-    const KeywordChange keywords = keywordChange(before, fields, flags);
-    for (const QString &key : fields.keys()) {
-        if ((flags & XmpOnlyWhereEmpty) && key.contains('.') && !before.value(key.toUtf8()).isEmpty())
-            fields.remove(key);
-    }
-    const bool changesKeywords = !keywords.isEmpty() && applyXmpFields(&metadata.blocks, fields, flags, options);
-    for (const QLatin1String &key : { allKeywordsKey, addedKeywordsKey, removedKeywordsKey })
-        fields.remove(key);
-    if (changesKeywords) {
-        QStringList flat, hierarchical;
-        XmpMetadata::readKeywords(metadata.blocks, flat, hierarchical);
-        fields[allKeywordsKey] = combinedKeywords(flat, hierarchical);
-    }
-    return fields;
-}
-
-// A damaged JPEG can't take metadata either, but that is to be reported.
-static bool canTakeMetadata(const QString &path, const EditedMetadata &metadata, const MetadataUpdateOptions &options)
-{
-    if (metadata.fromSidecar
-        || ((options.updateSidecar || options.updateFlags > 0) && !xmpSidecarPath(path, options).isEmpty()))
-        return true;
-    return !isCameraRawFile(path)
-        && (metadata.formatIndex < 0 ? canWriteEmbeddedMetadata(path) : storesMetadata(metadata.formatIndex));
-}
-
-// Beside a sidecar without keywords those in the file's IPTC count. The first new one would hide them.
-static void addIptcOfTheFile(const QString &path, EditedMetadata *sidecar)
-{
-    const QByteArray iptc = readEmbeddedMetadata(path).blockData(ZOV_BLOCK_PHOTOSHOP);
-    if (!iptc.isEmpty())
-        zovAppendMetadataBlock(&sidecar->blocks, ZOV_BLOCK_PHOTOSHOP, iptc.constData(), iptc.size());
-}
-
-// The first write to a sidecar puts the IPTC twins into the file; those that follow must not leave them behind.
-static bool changeIptcOfTheFile(const QString &path, const QByteArray &formerPacket, const EditedMetadata &sidecar,
-    const QVariantMap &fields, int flags, const MetadataUpdateOptions &options)
-{
-    EditedMetadata former, own = readEmbeddedMetadata(path);
-    if (isCameraRawFile(path) || !isEmbeddedMetadataFormat(own.formatIndex)
-        || (!zovIptcHasBlock(own.blocks) && !(options.exportFlags & MetadataUpdateOptions::ExportIptc)))
-        return true;
-    zovSetMetadataBlock(&former.blocks, ZOV_BLOCK_XMP, formerPacket.constData(), formerPacket.size());
-    const XmpMetadata old(former.blocks);
-    const bool hierarchical = options.writeHierarchical;
-    IptcRecord before, after;
-    old.toIptcRecord(&before, hierarchical, false);
-    XmpMetadata(sidecar.blocks).toIptcRecord(&after, hierarchical, false);
-    const QByteArray iptc = own.blockData(ZOV_BLOCK_PHOTOSHOP);
-    if (!changeIptc(&own.blocks, before, after, keywordChange(old, fields, flags), options))
-        return false;
-    const QByteArray changed = own.blockData(ZOV_BLOCK_PHOTOSHOP);
-    return changed == iptc || writeIptcXmpToFile(path, changed, {}) == 0;
-}
-
 bool writeXmpFieldsToFile(
     const QString &path, const QVariantMap &fields, int flags, const MetadataUpdateOptions &options)
 {
-    EditedMetadata metadata = readMetadataForWrite(path, options);
-    if (metadata.fromSidecar && (fields.contains(addedKeywordsKey) || fields.contains(removedKeywordsKey)))
-        addIptcOfTheFile(path, &metadata);
-    if ((flags & XmpWherePossible) && !canTakeMetadata(path, metadata, options))
-        return true;
-    const bool bySettings = options.updateFlags == -1, onlyIntoFile = bySettings && !options.updateSidecar;
-    QVariantMap changes = fields;
-    if (onlyIntoFile && fields.contains(allKeywordsKey)) {
-        // The sidecar has other keywords besides.
-        const KeywordChange keywords = keywordChange(XmpMetadata(metadata.blocks), fields, flags);
-        changes.remove(allKeywordsKey);
-        changes[addedKeywordsKey] = keywords.added;
-        changes[removedKeywordsKey] = keywords.removed;
-    }
-    const auto updateSidecar
-        = [&] { return (flags & XmpOnlyWhereEmpty) || updateSidecarFields(path, changes, options); };
-    if (onlyIntoFile && isCameraRawFile(path))
-        return writeXmpFieldsWithExifTool(path, fieldsForExifTool(path, fields, flags, options)) && updateSidecar();
-
-    const QByteArray iptc = metadata.blockData(ZOV_BLOCK_PHOTOSHOP), xmp = metadata.blockData(ZOV_BLOCK_XMP);
-    const auto mayCreate
-        = [&](uint block) { return !bySettings || metadata.fromSidecar || (options.exportFlags & block); };
-    if (!zovIptcHasBlock(metadata.blocks) && !mayCreate(MetadataUpdateOptions::ExportIptc))
-        flags &= ~XmpAlsoIptc;
-    if (!applyXmpFields(&metadata.blocks, fields, flags, options))
-        return false;
-    if (xmp.isEmpty() && !mayCreate(MetadataUpdateOptions::ExportXmp))
-        zovRemoveMetadataBlocks(&metadata.blocks, ZOV_BLOCK_XMP);
-    const bool unchanged = metadata.blockData(ZOV_BLOCK_PHOTOSHOP) == iptc && metadata.blockData(ZOV_BLOCK_XMP) == xmp;
-    if (!unchanged && !writeMetadataBlocksToFile(path, metadata, options))
-        return false;
-    if (onlyIntoFile)
-        return updateSidecar();
-    return unchanged || !metadata.fromSidecar || !options.exportKeywords || !(flags & XmpAlsoIptc)
-        || changeIptcOfTheFile(path, xmp, metadata, fields, flags, options);
-}
-
-static bool repeats(const XmpMetadata &sidecar, const QString &key)
-{
-    if (key == colorLabelKey)
-        return !sidecar.value("xmp.Label").isEmpty();
-    if (key == allKeywordsKey || key == addedKeywordsKey || key == removedKeywordsKey)
-        return !sidecar.value("dc.subject").isEmpty() || !sidecar.value("lr.hierarchicalSubject").isEmpty();
-    return !sidecar.value(key.toUtf8()).isEmpty();
-}
-
-bool updateSidecarFields(const QString &path, QVariantMap fields, MetadataUpdateOptions options)
-{
-    const EditedMetadata metadata = readSidecarOf(path, options);
-    if (!metadata.fromSidecar)
-        return true;
-    const XmpMetadata sidecar(metadata.blocks);
-    for (const QString &key : fields.keys()) {
-        if (!repeats(sidecar, key))
-            fields.remove(key);
-    }
-    options.updateSidecar = true;
-    return fields.isEmpty() || writeXmpFieldsToFile(path, fields, 0, options);
+    const auto change
+        = [&](ZOV_METADATA_BLOCK **blocks) { return applyXmpFields(blocks, fields, flags, options); };
+    int writing = WriteAllowedBlocks;
+    if (flags & XmpWherePossible)
+        writing |= WriteWherePossible;
+    if (flags & XmpAlsoFile)
+        writing |= WriteAlsoFile;
+    return changeMetadata(path, change, options, writing);
 }

@@ -14,6 +14,7 @@ enum XmpFieldFlag {
     XmpAddKeywords = 2, // to those that are there
     XmpOnlyWhereEmpty = 4,
     XmpWherePossible = 8, // a file that can take no metadata, and has no sidecar, is no failure
+    XmpAlsoFile = 16,     // where the options want a sidecar; camera raw files are left alone then
 };
 
 // Keys of a field map beside those of properties ("dc.title", "xmp.Rating"). Keywords are lists of paths whose
@@ -35,10 +36,6 @@ bool applyXmpEdits(
 // Creates an IPTC or XMP block in the file only where the options' exportFlags allow it.
 bool writeXmpFieldsToFile(
     const QString &path, const QVariantMap &fields, int flags, const MetadataUpdateOptions &options);
-
-// For what is written into the file itself: those of the fields that its sidecar repeats. Many programs believe that
-// one first, and so do we. True without a sidecar.
-bool updateSidecarFields(const QString &path, QVariantMap fields, MetadataUpdateOptions options);
 
 // The number of the packet's colour label; 0 also for a text that we don't know.
 int colorLabelOf(const XmpMetadata &xmp, const MetadataUpdateOptions &options);

@@ -1,6 +1,5 @@
 #include "metadata/xmp/iptcxmpmap.h"
 
-#include "metadata/iptc/iptcfields.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "metadata/xmp/xmpsupport.h"
 #include "platform/text.h"
@@ -122,7 +121,7 @@ Values valuesOf(const XmpPacket &packet, bool hierarchicalKeywords)
             continue;
         if (row.timeDataset)
             readDate(items.first(), row, values);
-        else if (isIptcListDataset(row.dataset))
+        else if (isIptcListDataset(row.dataset) || row.dataset == IptcByline)
             values[row.dataset] = items;
         else if (!items.first().isEmpty())
             values[row.dataset] = QStringList(items.first());
@@ -146,8 +145,7 @@ QSet<QString> levelsOf(const QStringList &keywords)
 }
 
 // Carries over the difference between the two lists, so keywords that the user was never shown stay.
-void writeKeywords(XmpPacket &packet, const QStringList &keywords, const QStringList &former, bool plainWordsAsPaths,
-    bool addsMissing = true)
+void writeKeywords(XmpPacket &packet, const QStringList &keywords, const QStringList &former, bool plainWordsAsPaths)
 {
     QSet<QString> removed(former.begin(), former.end());
     for (const QString &keyword : keywords)
@@ -155,7 +153,7 @@ void writeKeywords(XmpPacket &packet, const QStringList &keywords, const QString
 
     QStringList paths;
     QSet<QString> leaves;
-    for (const QString &path : xmp::items(packet, xmp::lightroom, hierarchicalSubject)) {
+    for (const QString &path : xmp::keywordPaths(packet)) {
         const QString leaf = xmp::leafOf(path);
         if (keywords.contains(path) || (!removed.contains(path) && !removed.contains(leaf))) {
             paths.append(path);
@@ -171,7 +169,7 @@ void writeKeywords(XmpPacket &packet, const QStringList &keywords, const QString
     for (const QString &keyword : keywords) {
         const QString leaf = xmp::leafOf(keyword);
         if (leaf.isEmpty()
-            || (former.contains(keyword) && (!addsMissing || subjects.contains(leaf) || paths.contains(keyword))))
+            || (former.contains(keyword) && (subjects.contains(leaf) || paths.contains(keyword))))
             continue;
         if (!subjects.contains(leaf))
             subjects.append(leaf);
@@ -179,8 +177,7 @@ void writeKeywords(XmpPacket &packet, const QStringList &keywords, const QString
         if (isPath && !paths.contains(keyword) && !leaves.contains(keyword))
             paths.append(keyword);
     }
-    xmp::replaceItems(packet, xmp::dublinCore, "subject", subjects);
-    xmp::replaceItems(packet, xmp::lightroom, hierarchicalSubject, paths);
+    xmp::storeKeywords(packet, subjects, paths);
 }
 
 void writeRow(XmpPacket &packet, const Mapping &row, const Values &values)
@@ -199,7 +196,8 @@ void writeRow(XmpPacket &packet, const Mapping &row, const Values &values)
         return;
     if (row.dataset == IptcByline) {
         packet.setProperty(row.schema, row.property, QByteArray(), platform::xmpArray | platform::xmpOrdered);
-        packet.appendArrayItem(row.schema, row.property, text.toUtf8());
+        for (const QString &author : values.value(row.dataset))
+            packet.appendArrayItem(row.schema, row.property, author.toUtf8());
     } else {
         packet.setProperty(row.schema, row.property, text.toUtf8());
     }
@@ -207,17 +205,16 @@ void writeRow(XmpPacket &packet, const Mapping &row, const Values &values)
 
 // XMP holds more than IIM can (languages, several creators, longer texts), so a property is replaced only
 // when its dataset was changed and it does not read as the new value already.
-void iptcToXmp(XmpPacket &packet, const Values &values, const Values &former, bool withKeywords, bool addsMissing)
+void iptcToXmp(XmpPacket &packet, const Values &values, const Values &former, bool withKeywords)
 {
     const Values present = valuesOf(packet, true);
     for (const Mapping &row : mappings) {
         if (row.dataset == IptcKeywords) {
             if (withKeywords)
-                writeKeywords(packet, values.value(row.dataset), former.value(row.dataset), true, addsMissing);
+                writeKeywords(packet, values.value(row.dataset), former.value(row.dataset), true);
             continue;
         }
-        const bool untouched
-            = sameRow(row, values, former) && (!addsMissing || packet.property(row.schema, row.property));
+        const bool untouched = sameRow(row, values, former) && packet.property(row.schema, row.property);
         if (!untouched && !sameRow(row, values, present))
             writeRow(packet, row, values);
     }
@@ -241,23 +238,10 @@ bool iptcToXmpPacket(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, bool wit
     return xmp::attempt([&] {
         const auto packet = xmp::parse(*head);
         IptcRecord former;
-        if (mode == XmpOnly || mode == XmpAndIptc)
-            xmpToIptc(*packet, &former, true);
-        else
-            readIptcRecord(*head, &former, IptcUtf8);
+        readIptcByMode(*head, mode, &former);
         // A wrong guess would be believed before the text itself.
         const QStringList guessed = guessedIptcTexts(*head);
-        iptcToXmp(*packet, valuesOf(record, guessed), valuesOf(&former, guessed), withKeywords, true);
-        xmp::store(*packet, head);
-    });
-}
-
-bool iptcChangesToXmpPacket(
-    ZOV_METADATA_BLOCK **head, const ZOV_IPTC *former, const ZOV_IPTC *record, bool withKeywords)
-{
-    return xmp::attempt([&] {
-        const auto packet = xmp::parse(*head);
-        iptcToXmp(*packet, valuesOf(record), valuesOf(former), withKeywords, false);
+        iptcToXmp(*packet, valuesOf(record, guessed), valuesOf(&former, guessed), withKeywords);
         xmp::store(*packet, head);
     });
 }
@@ -276,13 +260,13 @@ bool iptcKeywordsToXmpPacket(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record)
     });
 }
 
-void moveIptcIntoXmpPacket(ZOV_METADATA_BLOCK **head)
+bool moveIptcIntoXmpPacket(ZOV_METADATA_BLOCK **head)
 {
     IptcRecord record;
     readIptcRecord(*head, &record, IptcUtf8);
     if (isIptcRecordEmpty(&record))
-        return;
-    xmp::attempt([&] {
+        return true;
+    const bool moved = xmp::attempt([&] {
         const auto packet = xmp::parse(*head);
         const Values values = valuesOf(&record), present = valuesOf(*packet, true);
         for (const Mapping &row : mappings) {
@@ -293,6 +277,11 @@ void moveIptcIntoXmpPacket(ZOV_METADATA_BLOCK **head)
         }
         xmp::store(*packet, head);
     });
+    for (const Mapping &row : mappings) {
+        for (const int dataset : { row.dataset, row.timeDataset })
+            setIptcValues(&record, dataset, {});
+    }
+    return moved && isIptcRecordEmpty(&record);
 }
 
 void XmpMetadata::toIptcRecord(ZOV_IPTC *record, bool hierarchicalKeywords, bool merge) const
@@ -313,7 +302,8 @@ void xmpToIptcRecord(const ZOV_METADATA_BLOCK *blocks, ZOV_IPTC *record, bool hi
 
 bool readIptcByMode(const ZOV_METADATA_BLOCK *blocks, int mode, ZOV_IPTC *record)
 {
-    const bool fromXmp = (mode == XmpOnly || mode == XmpAndIptc) && zovHasMetadataBlock(blocks, ZOV_BLOCK_XMP);
+    const bool wantsXmp = mode == XmpOnly || mode == XmpAndIptc || (mode == IptcAndXmp && !zovIptcHasBlock(blocks));
+    const bool fromXmp = wantsXmp && zovHasMetadataBlock(blocks, ZOV_BLOCK_XMP);
     if (fromXmp)
         xmpToIptcRecord(blocks, record, true);
     else
@@ -321,23 +311,34 @@ bool readIptcByMode(const ZOV_METADATA_BLOCK *blocks, int mode, ZOV_IPTC *record
     return fromXmp;
 }
 
-void xmpToIptcFields(const ZOV_METADATA_BLOCK *blocks, IptcFields &fields, bool hierarchicalKeywords)
-{
-    if (!xmp::hasPacket(blocks))
-        return;
-    xmp::attempt([&] {
-        const Values values = valuesOf(*xmp::parse(blocks), hierarchicalKeywords);
-        fields.setList(IptcKeywords, {});
-        fields.setList(IptcSupplementalCategories, {});
-        for (auto entry = values.cbegin(); entry != values.cend(); ++entry)
-            fields.setList(entry.key(), *entry);
-    });
-}
-
 bool iptcHasXmpMapping(int dataset)
 {
     return std::any_of(
         std::begin(mappings), std::end(mappings), [&](const Mapping &row) { return row.dataset == dataset; });
+}
+
+bool overlayIptc(const XmpPacket &own, const XmpPacket &sidecar, bool hierarchicalKeywords, ZOV_IPTC *record)
+{
+    const Values former = valuesOf(own, hierarchicalKeywords), values = valuesOf(sidecar, hierarchicalKeywords);
+    bool changed = false;
+    for (const Mapping &row : mappings) {
+        const auto tells = [&](const XmpPacket &packet) {
+            return packet.property(row.schema, row.property)
+                || (row.dataset == IptcKeywords && packet.property(xmp::lightroom, hierarchicalSubject));
+        };
+        if (!tells(sidecar) || (tells(own) && sameRow(row, values, former)))
+            continue;
+        for (int dataset : { row.dataset, row.timeDataset }) {
+            QByteArrayList texts;
+            for (const QString &text : values.value(dataset))
+                texts.append(text.toUtf8());
+            if (!dataset || iptcValues(record, dataset) == texts)
+                continue;
+            setIptcValues(record, dataset, texts);
+            changed = true;
+        }
+    }
+    return changed;
 }
 
 void keepIptcOnlyDatasets(const ZOV_METADATA_BLOCK *blocks, ZOV_IPTC *record)

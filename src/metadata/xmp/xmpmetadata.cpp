@@ -1,6 +1,7 @@
 #include "metadata/xmp/xmpmetadata.h"
 
 #include "metadata/writing/metadatatarget.h"
+#include "metadata/xmp/xmpchange.h"
 #include "metadata/xmp/xmpsupport.h"
 #include "platform/trace.h"
 
@@ -209,17 +210,13 @@ void XmpMetadata::write(const std::function<void()> &change)
 
 void XmpMetadata::overlay(const XmpMetadata &other)
 {
-    using namespace platform;
     if (!other.packet)
         return;
     write([&] {
-        for (const XmpNode &node : other.packet->nodes()) {
-            if ((node.options & xmpSchemaNode) || node.path.isEmpty())
-                continue;
-            if (!node.path.contains('/') && !node.path.contains('['))
-                packet->removeProperty(node.schema, node.path);
-            packet->setProperty(node.schema, node.path, node.value, node.options & xmpForms);
-        }
+        const QByteArray text = other.packet->serialize();
+        auto joined = std::make_unique<XmpPacket>(text.constData(), size_t(text.size()));
+        xmp::complete(*joined, *packet);
+        packet = std::move(joined);
     });
 }
 

@@ -37,7 +37,7 @@ static void parseAcdseeCategories(
 
 static void xmpReadKeywords(const platform::XmpPacket &packet, QStringList &flat, QStringList &hierarchical)
 {
-    hierarchical += xmp::items(packet, xmp::lightroom, "hierarchicalSubject");
+    hierarchical += xmp::keywordPaths(packet);
 
     bool slashedPaths = false;
     if (hierarchical.isEmpty()) {
@@ -106,15 +106,7 @@ void XmpMetadata::setKeywords(const QStringList &flat, const QStringList &hierar
 {
     if (!packet)
         xmp::report({ 4, QStringLiteral("Null output SXMPMeta pointer") });
-    write([&] {
-        xmp::replaceItems(*packet, xmp::dublinCore, "subject", flat);
-        xmp::replaceItems(*packet, xmp::lightroom, "hierarchicalSubject", hierarchical);
-        if (!hierarchical.isEmpty())
-            return;
-        // Without paths these would be read again, with what has just been removed.
-        packet->removeProperty(xmp::microsoftPhoto, "LastKeywordXMP");
-        packet->removeProperty(xmp::acdsee, "categories");
-    });
+    write([&] { xmp::storeKeywords(*packet, flat, hierarchical); });
 }
 
 void XmpMetadata::setCategoryPaths(const QStringList &paths)

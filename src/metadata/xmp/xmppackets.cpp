@@ -3,48 +3,16 @@
 #include "metadata/metadatablocks.h"
 #include "metadata/xmp/xmpsupport.h"
 
-void joinXmpPackets(ZOV_METADATA_BLOCK *blocks)
-{
-    ZOV_METADATA_BLOCK *sidecar = zovFindMetadataBlock(blocks, ZOV_BLOCK_XMP);
-    const ZOV_METADATA_BLOCK *own = sidecar ? zovFindMetadataBlock(sidecar->next, ZOV_BLOCK_XMP) : nullptr;
-    if (!own)
-        return;
-    const char *const orientationKey = "tiff.Orientation";
-    XmpMetadata joined(own);
-    const XmpMetadata upper(sidecar);
-    int orientation = 0;
-    if (!zovExifGetOrientation(blocks, &orientation))
-        orientation = upper.value(orientationKey).toInt();
-    joined.overlay(upper);
-    if (!joined.value(orientationKey).isEmpty())
-        joined.setValue(orientationKey, QString::number(qMax(orientation, 1)));
-    // Packets that can't be understood stay as they are.
-    if (joined.save(&sidecar))
-        zovRemoveMetadataBlocks(&sidecar->next, ZOV_BLOCK_XMP);
-}
-
 QList<FaceRegion> readNamedRegions(const ZOV_METADATA_BLOCK *blocks)
 {
-    QList<FaceRegion> regions;
-    const ZOV_METADATA_BLOCK *block = zovFindMetadataBlock(blocks, ZOV_BLOCK_XMP);
-    while (block && regions.isEmpty()) {
-        if (blockView(block, ZOV_BLOCK_XMP).contains("Region"))
-            regions = XmpMetadata(block).regions();
-        block = zovFindMetadataBlock(block->next, ZOV_BLOCK_XMP);
-    }
-    return regions;
+    return blockView(blocks, ZOV_BLOCK_XMP).contains("Region") ? XmpMetadata(blocks).regions() : QList<FaceRegion>();
 }
 
 bool readPosition(const ZOV_METADATA_BLOCK *blocks, double &latitude, double &longitude)
 {
-    bool found = zovExifGetGpsPosition(blocks, &latitude, &longitude);
-    const ZOV_METADATA_BLOCK *block = zovFindMetadataBlock(blocks, ZOV_BLOCK_XMP);
-    while (block && !found) {
-        if (blockView(block, ZOV_BLOCK_XMP).contains("GPSLatitude"))
-            found = XmpMetadata(block).gpsPosition(latitude, longitude);
-        block = zovFindMetadataBlock(block->next, ZOV_BLOCK_XMP);
-    }
-    return found;
+    return zovExifGetGpsPosition(blocks, &latitude, &longitude)
+        || (blockView(blocks, ZOV_BLOCK_XMP).contains("GPSLatitude")
+            && XmpMetadata(blocks).gpsPosition(latitude, longitude));
 }
 
 namespace {

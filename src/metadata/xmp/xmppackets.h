@@ -1,12 +1,8 @@
-// What concerns the XMP of a whole block list, in which a sidecar's packet may stand before the file's own. Any thread.
+// What concerns the XMP among a picture's other metadata. Any thread.
 #pragma once
 
 #include "metadata/xmp/xmpmetadata.h"
 
-// Leaves one packet: the file's own, with the sidecar's laid over it. The list keeps its head.
-void joinXmpPackets(ZOV_METADATA_BLOCK *blocks);
-
-// Either packet may have them.
 QList<FaceRegion> readNamedRegions(const ZOV_METADATA_BLOCK *blocks);
 // Replaces the named regions that the list's packet has with those of the picture.
 void takeOverRegions(ZOV_METADATA_BLOCK **blocks, const ZOV_METADATA_BLOCK *picture);

@@ -37,8 +37,9 @@ const Namespace keyNamespaces[] = {
     { "exif", exifNamespace },
     { "fwc", "http://ns.fotoware.com/iptcxmp-custom/1.0/" },
     // First, so that files keep the prefix under which other programs know it.
-    { "darktable", "http://darktable.sf.net/" },
-    { "dt", "http://darktable.sf.net/" },
+    { "darktable", xmp::darktable },
+    { "dt", xmp::darktable },
+    { "digiKam", xmp::digikam },
 };
 
 // These appear only inside paths.
@@ -207,6 +208,32 @@ void xmp::replaceItems(
 QString xmp::leafOf(const QString &keyword)
 {
     return keyword.section(QLatin1Char('|'), -1, -1, QString::SectionSkipEmpty);
+}
+
+// Other programs write them with slashes. What was taken away elsewhere may still stand in there.
+QStringList xmp::keywordPaths(const platform::XmpPacket &packet)
+{
+    const QStringList subjects = items(packet, dublinCore, "subject");
+    QStringList paths = items(packet, lightroom, "hierarchicalSubject");
+    for (QString path : items(packet, digikam, "TagsList") + items(packet, microsoftPhoto, "LastKeywordXMP")) {
+        path.replace(QLatin1Char('/'), QLatin1Char('|'));
+        if (path.contains(QLatin1Char('|')) && !paths.contains(path) && subjects.contains(leafOf(path)))
+            paths.append(path);
+    }
+    return paths;
+}
+
+void xmp::storeKeywords(platform::XmpPacket &packet, const QStringList &subjects, const QStringList &paths)
+{
+    if (subjects == items(packet, dublinCore, "subject") && paths == keywordPaths(packet))
+        return;
+    replaceItems(packet, dublinCore, "subject", subjects);
+    replaceItems(packet, lightroom, "hierarchicalSubject", paths);
+    // Those who wrote these read them first, with what has just been removed.
+    packet.removeProperty(digikam, "TagsList");
+    packet.removeProperty(microsoftPhoto, "LastKeywordXMP");
+    if (paths.isEmpty())
+        packet.removeProperty(acdsee, "categories");
 }
 
 void xmp::report(const platform::XmpError &error)

@@ -12,6 +12,7 @@ struct ZOV_METADATA_BLOCK;
 namespace xmp {
 
 inline constexpr char basic[] = "http://ns.adobe.com/xap/1.0/";
+inline constexpr char mediaManagement[] = "http://ns.adobe.com/xap/1.0/mm/";
 inline constexpr char dublinCore[] = "http://purl.org/dc/elements/1.1/";
 inline constexpr char photoshop[] = "http://ns.adobe.com/photoshop/1.0/";
 inline constexpr char lightroom[] = "http://ns.adobe.com/lightroom/1.0/";
@@ -23,6 +24,8 @@ inline constexpr char microsoftPhoto12[] = "http://ns.microsoft.com/photo/1.2/";
 inline constexpr char mwgRegions[] = "http://www.metadataworkinggroup.com/schemas/regions/";
 inline constexpr char acdsee[] = "http://ns.acdsee.com/iptc/1.0/";
 inline constexpr char acdseeRegions[] = "http://ns.acdsee.com/regions/";
+inline constexpr char darktable[] = "http://darktable.sf.net/";
+inline constexpr char digikam[] = "http://www.digikam.org/ns/1.0/";
 
 bool hasPacket(const ZOV_METADATA_BLOCK *blocks);
 // The list's packet, or an empty one. Both throw platform::XmpError; the list then stays as it was.
@@ -35,6 +38,10 @@ void replaceItems(platform::XmpPacket &packet, const char *schema, const QByteAr
 // Of a text in several languages only the default one changes, with those that said the same. False, and nothing
 // changed, for any other property.
 bool replaceDefaultText(platform::XmpPacket &packet, const char *schema, const QByteArray &path, const QString &text);
+// Keywords with all their levels, also those that only other programs' properties tell.
+QStringList keywordPaths(const platform::XmpPacket &packet);
+// Leaves the packet alone if it says so already.
+void storeKeywords(platform::XmpPacket &packet, const QStringList &subjects, const QStringList &paths);
 // The last level of a hierarchical keyword.
 QString leafOf(const QString &keyword);
 

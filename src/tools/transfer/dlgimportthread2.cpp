@@ -197,23 +197,8 @@ bool DlgImportThread2::stampFile(const QString &path) const
 // Only JPEG files get it.
 bool DlgImportThread2::writeTemplate(const QString &path) const
 {
-    EditedMetadata metadata = readEmbeddedMetadata(path);
-    if (metadata.formatIndex < 0 || metadata.formatIndex != knownFormatIndex(KnownFormat::Jpeg))
-        return true;
-    IptcRecord present, record;
-    readIptcRecord(metadata.blocks, &present, IptcUtf8);
-    IptcFields fields;
-    fields.fromRecord(&present, true);
-    fields.merge(iptcTemplate, 1);
-
-    TemplateData context = TemplateData::forMetadataOf(path);
-    context.metadata = metadata.blocks;
-    composeIptcRecord(fields, context, IptcOnly, 0, &record, metadata.blocks);
-    // Programs that find a text in XMP don't look further.
-    const bool hasXmp = zovHasMetadataBlock(metadata.blocks, ZOV_BLOCK_XMP);
-    return writeIptcMetadata(&metadata.blocks, &record, hasXmp ? IptcAndXmp : IptcOnly,
-               MyThumbSettings::instance()->metadataOptions.utf8Save)
-        && writeIptcXmpToFile(path, metadata.blockData(ZOV_BLOCK_PHOTOSHOP), metadata.blockData(ZOV_BLOCK_XMP)) == 0;
+    return readEmbeddedMetadata(path).formatIndex != knownFormatIndex(KnownFormat::Jpeg)
+        || writeImportTemplate(path, iptcTemplate) != Written::Failed;
 }
 
 bool DlgImportThread2::writeKeywords(const QString &path) const
@@ -222,15 +207,8 @@ bool DlgImportThread2::writeKeywords(const QString &path) const
     MetadataUpdateOptions target = options;
     target.exportFlags = MetadataUpdateOptions::ExportXmp | MetadataUpdateOptions::ExportIptc;
     // A film has its categories in the catalog alone. Into a raw file ExifTool writes them.
-    const int flags = XmpAlsoIptc | (isCameraRawFile(path) ? 0 : XmpWherePossible);
-    if (!writeXmpFieldsToFile(path, fields, flags, target))
-        return false;
-    // A sidecar that came along is what the program will read.
-    const MetadataUpdateOptions &settings = MyThumbSettings::instance()->metadataOptions;
-    if (options.updateFlags != -1 || !settings.updateSidecar || ZOV::findXmpSidecar(path).isEmpty())
-        return true;
-    target.updateSidecar = true;
-    return writeXmpFieldsToFile(path, fields, XmpAlsoIptc, target);
+    return writeXmpFieldsToFile(
+        path, fields, XmpAlsoIptc | (isCameraRawFile(path) ? 0 : XmpWherePossible), target);
 }
 
 void DlgImportThread2::assignCategories(const QVector<Transfer> &files, LongWork &work)
@@ -258,7 +236,7 @@ void DlgImportThread2::assignCategories(const QVector<Transfer> &files, LongWork
     for (const auto &[path, facts, info] : arrived) {
         int imageId = -1;
         for (int tagId : qAsConst(categories))
-            imageId = catalog->assignTag(catalogSettings().toStoredPath(folderOfPath(path)), fileNameOfPath(path),
+            imageId = catalog->assignTag(path,
                 tagId, QDateTime::fromMSecsSinceEpoch(facts.modified), facts.size);
         // When the file is read, its keywords don't become categories once more.
         noteMarksInFile(imageId, info, keywords, options);

@@ -73,7 +73,6 @@ static void showFile(const QString &path, const platform::FileFacts &file, MyBit
 {
     LoadParams params(QString(), -1, 0);
     LoadOptions::instance()->prepareLoadParams(QString(), &params.zovParams, -1, true, true);
-    LoadParams::setSidecarSettings(params);
     if (file.isFile && view->load(path, params)) {
         const QSize size = view->imageSize();
         const int bits = view->bitmap().bytesPerPixel() * 8;

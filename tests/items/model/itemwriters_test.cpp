@@ -12,8 +12,8 @@
 #include "metadata/iptc/iptcfields.h"
 #include "metadata/iptc/iptcrecord.h"
 #include "metadata/keywords.h"
-#include "metadata/writing/exiftooljson.h"
-#include "metadata/writing/metadatatarget.h"
+#include "metadata/writing/photometadata.h"
+#include "metadata/writing/sidecars.h"
 #include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "tests/catalog/catalogfixture.h"
@@ -63,7 +63,7 @@ private slots:
             const char *written;
         } cases[] = { { "", true, "a.xmp" }, { "", false, "a.jpg.xmp" }, { "a.jpg.xmp", true, "a.jpg.xmp" },
             { "a.xmp", false, "a.xmp" }, { "a.xmp a.dng", false, "a.jpg.xmp" }, { "a.xmp a.jpg.xmp", true, "a.xmp" },
-            { "a.xmp a.jpg.xmp", false, "a.jpg.xmp" }, { "a.xmp a.dng a.png", true, "a.xmp" },
+            { "a.xmp a.jpg.xmp", false, "a.jpg.xmp" }, { "a.xmp a.dng", true, "a.jpg.xmp" },
             { "a.xmp a.mov", true, "a.xmp" }, { "a.xmp a.png", true, "a.jpg.xmp" }, { "a.png", true, "a.jpg.xmp" } };
         for (const auto &c : cases) {
             reset();
@@ -74,86 +74,8 @@ private slots:
             const QString sidecar = xmpSidecarPath(folder + "a.jpg", options());
             QCOMPARE(sidecar, folder + c.written);
             testing::writeFile(sidecar, "edits");
-            QCOMPARE(ZOV::findXmpSidecar(folder + "a.jpg"), sidecar);
+            QCOMPARE(sidecarOf(folder + "a.jpg").path, sidecar);
         }
-    }
-
-    // Of another program, while the user has none written.
-    void aSidecarHidesNoNewTexts()
-    {
-        const QString photo = folder + "a.jpg";
-        makePicture("a.jpg", 32, 16);
-        options().updateSidecar = true;
-        const QVariantMap there{ { "dc.description", "Fjord" }, { allKeywordsKey, QStringList{ "Sea", "Ship" } } };
-        QVERIFY(writeXmpFieldsToFile(photo, there, 0, options()));
-        options().updateSidecar = false;
-        const QVariantMap typed{ { "dc.description", "Ferry" }, { "photoshop.City", "Bergen" },
-            { allKeywordsKey, QStringList("Family") } };
-        QVERIFY(writeXmpFieldsToFile(photo, typed, 0, options()));
-        const XmpMetadata inFile(photo), sidecar(folder + "a.xmp");
-        QCOMPARE(inFile.value("dc.description"), QString("Ferry"));
-        QCOMPARE(inFile.values("dc.subject"), QStringList("Family"));
-        QCOMPARE(sidecar.value("dc.description"), QString("Ferry"));
-        QCOMPARE(sidecar.value("photoshop.City"), QString());
-        QCOMPARE(sidecar.values("dc.subject"), QStringList({ "Sea", "Ship", "Family" }));
-
-        IptcFields fields;
-        fields.setText(120, "Pier");
-        fields.setText(90, "Oslo");
-        QCOMPARE(writeIptcFields(photo, fields, {}), Written::Metadata);
-        const QString faces = "mwg-rs.Regions/mwg-rs:RegionList";
-        const auto named = [&](const QString &name) {
-            return QList<XmpEdit>{ { faces, XmpEdit::Delete, {} }, { faces, XmpEdit::CreateArray, {} },
-                { faces + "[1]/mwg-rs:Name", XmpEdit::SetValue, name },
-                { faces + "[1]/mwg-rs:Area/stArea:w", XmpEdit::SetValue, "0.5" } };
-        };
-        for (const char *name : { "Ann", "Bob" }) {
-            options().updateSidecar = name == QString("Ann");
-            QCOMPARE(writeRegions(photo, named(name), options()), Written::Metadata);
-        }
-        const XmpMetadata later(folder + "a.xmp");
-        QCOMPARE(XmpMetadata(photo).value("photoshop.City"), QString("Oslo"));
-        QCOMPARE(later.value("dc.description") + later.value("photoshop.City"), QString("Pier"));
-        QCOMPARE(later.regions().value(0).name, QString("Bob"));
-    }
-
-    void aJpegFollowsTheSidecarOfItsRawFile()
-    {
-        options().updateSidecar = options().xmpRating = true;
-        makePicture("a.jpg", 32, 16);
-        make("a.dng");
-        const auto model = opened(), other = opened();
-        const int raw = model->findRow("a.dng"), jpeg = model->findRow("a.jpg");
-        const auto rate = [&](int row, int rating) {
-            model->setRating({ row }, rating);
-            MarkWriter::instance()->finish();
-        };
-        rate(jpeg, 2);
-        for (int rating : { 4, 0 }) {
-            rate(raw, rating);
-            QCOMPARE(model->itemAt(jpeg)->rating(), rating);
-            QCOMPARE(other->itemAt(jpeg)->rating(), rating);
-            QCOMPARE(CDB::instance()->getRating(model->itemAt(jpeg)->imageId()), rating);
-        }
-        // One that never came from there stays.
-        options().xmpRating = false;
-        rate(jpeg, 1);
-        options().xmpRating = true;
-        rate(raw, 5);
-        QCOMPARE(model->itemAt(jpeg)->rating(), 1);
-    }
-
-    void aJpegWithUnknownStarsFollows()
-    {
-        options().updateSidecar = options().xmpRating = true;
-        makePicture("a.jpg", 32, 16);
-        make("a.dng");
-        const QDateTime modified = QFileInfo(folder + "a.jpg").lastModified();
-        const int id = CDB::instance()->getOrCreateImageId(folder, "a.jpg", modified, 1);
-        CDB::instance()->setRatingById(id, -1);
-        QCOMPARE(writeMarks(folder + "a.dng", { { "xmp.Rating", 4 } }, options()), Written::Marks);
-        QCOMPARE(picturesThatFollow(folder + "a.dng").size(), 1);
-        QCOMPARE(CDB::instance()->getRating(id), 4);
     }
 
     void picturesOfOneNameDoNotShareStars()
@@ -169,11 +91,7 @@ private slots:
         QCOMPARE(testing::readFile(folder + "a.xmp"), shared);
 
         const auto read = [this](const char *name, const char *key) {
-            ZOV_METADATA_BLOCK *blocks = nullptr;
-            ZOV::prependXmpSidecar(folder + name, &blocks);
-            const QString value = XmpMetadata(blocks).value(key);
-            zovFreeMetadataBlocks(&blocks);
-            return value;
+            return XmpMetadata(readMetadata(folder + name).blocks).value(key);
         };
         QCOMPARE(read("a.png", "xmp.Rating") + read("a.png", "dc.title"), "2Lake");
         // Nor do older ones come back.
@@ -256,56 +174,27 @@ private slots:
         ExifTool::instance()->writeTags(folder + "manual.jpg",
             { "-FNumber=0", "-ApertureValue=1", "-FocalLength=0", "-ExposureTime=0.5", "-ISO=200" }, false, false);
         const auto model = opened();
-        model->readUnreadItems({ 0 });
+        model->itemAt(0)->loadInfo();
         QStringList cells;
         for (int column = ItemModel::IsoColumn; column <= ItemModel::ApertureColumn; ++column)
             cells.append(model->index(0, column).data().toString());
         QCOMPARE(cells.join('|'), "200|1/2||");
     }
 
-    void exifToolGetsTextsUnchanged()
-    {
-        if (!ExifTool::isInstalled())
-            QSKIP("ExifTool is not installed");
-        makePicture("a.jpg", 32, 16);
-        const QString text = "C:\\new \"é\"\\";
-        QVERIFY(writeXmpFieldsWithExifTool(folder + "a.jpg", { { "dc.title", text } }));
-        QCOMPARE(embedded("a.jpg", "dc.title"), text);
-
-        // Into XMP alone, though other groups have tags of these names.
-        const QVariantMap fields{ { "photoshop.Credit", "Łódź 東京" }, { "xmp.ModifyDate", "2020-01-02T03:04:05" },
-            { "HierarchicalKeyword", QStringList{ "Places|Oslo", "sea" } },
-            { "Iptc4xmpCore.CreatorContactInfo/Iptc4xmpCore.CiAdrCity", "Oslo" } };
-        QVERIFY(writeXmpFieldsWithExifTool(folder + "a.jpg", fields));
-        QCOMPARE(embedded("a.jpg", "photoshop.Credit"), "Łódź 東京");
-        QCOMPARE(embedded("a.jpg", "dc.subject"), "Oslo, sea");
-        QCOMPARE(embedded("a.jpg", fields.firstKey().toLatin1()), fields.first().toString());
-        const EditedMetadata metadata = readEmbeddedMetadata(folder + "a.jpg");
-        QVERIFY(!zovIptcHasBlock(metadata.blocks) && !zovExifHasBlock(metadata.blocks));
-        QVERIFY(!writeXmpFieldsWithExifTool(folder + "a.jpg", { { "fwc.CustomField1", "1" } }));
-
-        IptcRecord record, written;
-        for (const IptcFieldRow &row : iptcFieldTable)
-            setIptcValues(&record, row.dataset, { row.dataset == 10 ? "5" : row.dataset == 75 ? "a" : "NOR" });
-        QVERIFY(writeIptcWithExifTool(folder + "a.jpg", &record));
-        readIptcRecord(readEmbeddedMetadata(folder + "a.jpg").blocks, &written, IptcUtf8);
-        for (const IptcFieldRow &row : iptcFieldTable)
-            QVERIFY2(iptcValues(&written, row.dataset) == iptcValues(&record, row.dataset), row.label);
-        make("broken.jpg");
-        QVERIFY(!writeXmpFieldsWithExifTool(folder + "broken.jpg", { { "dc.title", text } }));
-    }
-
     void exifToolWritesThroughALink()
     {
         if (!ExifTool::isInstalled())
             QSKIP("ExifTool is not installed");
-        makePicture("a.jpg", 32, 16);
-        QVERIFY(QFile::link(folder + "a.jpg", folder + "link.jpg"));
-        QVERIFY(writeXmpFieldsWithExifTool(folder + "link.jpg", { { "dc.title", "Lake" } }));
-        QCOMPARE(embedded("a.jpg", "dc.title"), "Lake");
-        QFile::setPermissions(folder + "a.jpg", QFile::ReadOwner);
-        QCOMPARE(writeXmpFieldsWithExifTool(folder + "a.jpg", { { "dc.title", "Sea" } }),
-            QFileInfo(folder + "a.jpg").isWritable());
+        const QString photo = folder + "a.dng", link = folder + "link.dng";
+        QVERIFY(QFile::copy(testing::dataPath("libzov/formats/mosaic.dng"), photo));
+        QFile::setPermissions(photo, QFile::ReadOwner | QFile::WriteOwner);
+        QVERIFY(QFile::link(photo, link));
+        QCOMPARE(writeXmpFields(link, { { "dc.title", "Lake" } }, options(), 0), Written::Metadata);
+        QVERIFY(QFileInfo(link).isSymLink());
+        QCOMPARE(embedded("a.dng", "dc.title"), "Lake");
+        QFile::setPermissions(photo, QFile::ReadOwner);
+        const Written written = writeXmpFields(photo, { { "dc.title", "Sea" } }, options(), 0);
+        QCOMPARE(written != Written::Failed, QFileInfo(photo).isWritable());
     }
 
     void rotates()
@@ -411,13 +300,10 @@ private slots:
         makePicture("a.jpg", 64, 32);
         const auto model = opened();
         ItemData *item = model->itemAt(0);
-        IptcRecord record;
-        record.utf8 = 1;
-        zovIptcSetDataset(&record, 90, "Besançon");
-        EditedMetadata metadata = readEmbeddedMetadata(item->filePath());
-        ItemProcess::rewriteFiles(model.get(), { 0 }, [&](const QString &path) {
-            return writeIptc(path, &record, &metadata.blocks, IptcAndXmp, true, false);
-        });
+        IptcFields fields;
+        fields.setText(90, "Besançon");
+        ItemProcess::rewriteFiles(
+            model.get(), { 0 }, [&](const QString &path) { return writeIptcFields(path, fields, {}); });
         QCOMPARE(item->iptcValue(90), "Besançon");
         QCOMPARE(embedded("a.jpg", "photoshop.City"), "Besançon");
 

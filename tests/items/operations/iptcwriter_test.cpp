@@ -28,11 +28,8 @@ static IptcFields shownFields(const Blocks &blocks, int mode)
 {
     IptcFields fields;
     IptcRecord record;
-    readIptcRecord(blocks.head, &record, IptcUtf8);
-    if (mode >= XmpOnly)
-        xmpToIptcFields(blocks.head, fields, true);
-    else
-        fields.fromRecord(&record, true);
+    readIptcByMode(blocks.head, mode, &record);
+    fields.fromRecord(&record, true);
     return fields;
 }
 
@@ -73,6 +70,26 @@ private slots:
             QCOMPARE(XmpMetadata(blocks.head).propertyMap(), expected);
             QCOMPARE(iptcDatasetText(blocks.head, headline), mode == XmpOnly ? "" : "News");
         }
+    }
+
+    // An editor shows only the first.
+    void allAuthorsGoAlong()
+    {
+        const QByteArrayList authors{ "Ann", "Bob" };
+        Blocks inXmp(xmpArray("dc:creator", "Seq", authors)), inIptc;
+        IptcRecord record;
+        record.utf8 = 1;
+        setIptcValues(&record, IptcByline, authors);
+        storeIptcRecord(&inIptc.head, &record, true, false);
+        for (Blocks *blocks : { &inXmp, &inIptc }) {
+            QVERIFY(edit(*blocks, { { headline, "News" } }, IptcAndXmp));
+            IptcRecord written;
+            readIptcRecord(blocks->head, &written, IptcUtf8);
+            QCOMPARE(iptcValues(&written, IptcByline), authors);
+            QCOMPARE(XmpMetadata(blocks->head).values("dc.creator"), QStringList({ "Ann", "Bob" }));
+        }
+        QVERIFY(edit(inXmp, { { IptcByline, "Cid" } }, IptcAndXmp));
+        QCOMPARE(XmpMetadata(inXmp.head).value("dc.creator"), "Cid");
     }
 
     void xmpModeKeepsWhatOnlyIptcHolds()

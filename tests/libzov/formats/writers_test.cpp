@@ -71,6 +71,31 @@ private slots:
             QCOMPARE(off.largest, 0);
     }
 
+    // The original may be deleted as soon as the file is there.
+    void longPicturesOpenOrAreRefused_data() { addFormats(false); }
+    void longPicturesOpenOrAreRefused()
+    {
+        QFETCH(int, format);
+        QFETCH(int, mode);
+        const QByteArray name = zovGetFormatName(format);
+        if (!zovFormatIsReadable(format) || headerlessFormats.contains(name) || name == "arcib")
+            return;
+        const bool hasOwnSize = name == "emf" || name == "palm" || name == "grob";
+        for (const QSize &size : { QSize(5001, 17), QSize(17, 20000), QSize(33000, 16) }) {
+            const QTemporaryDir folder;
+            const QString path = pathIn(folder, format);
+            ZovScopedBitmap bitmap, back;
+            fill(&bitmap, gradient(size.width(), size.height()));
+            zovChangeColorDepth(&bitmap, nullptr, mode);
+            if (save(path, bitmap, format))
+                continue;
+            ZOV_LOAD_PARAMS params = loadParams();
+            params.formatIndex = format;
+            QCOMPARE(load(path, &back, params), ZOV_OK);
+            QVERIFY(hasOwnSize || QSize(back.width, back.height) == size);
+        }
+    }
+
     void failureLeavesTheOldFile_data() { addFormats(false); }
     void failureLeavesTheOldFile()
     {

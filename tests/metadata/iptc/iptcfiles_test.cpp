@@ -40,15 +40,10 @@ static const QMap<QString, const char *> knownDifferences = {
 // As the editor does it: all of the file's values go back, one of them changed.
 static bool changeHeadline(const QString &path, int mode)
 {
-    ZovFileInfo file;
-    ZOV::loadInfo(path, file, true);
     IptcFields fields;
     IptcRecord record;
-    readIptcRecord(file.info.metadata, &record, IptcUtf8);
-    if (mode >= XmpOnly && zovHasMetadataBlock(file.info.metadata, ZOV_BLOCK_XMP))
-        xmpToIptcFields(file.info.metadata, fields, true);
-    else
-        fields.fromRecord(&record, true);
+    readIptcByMode(readIptcSource(path, mode).blocks, mode, &record);
+    fields.fromRecord(&record, true);
     fields.setText(headline, "Grüße");
     return writeIptcFields(path, fields, { mode, 1, 0 }) != Written::Failed;
 }

@@ -12,6 +12,7 @@
 #include "items/operations/turnfile.h"
 #include "metadata/metadatablocks.h"
 #include "metadata/writing/metadatatarget.h"
+#include "metadata/writing/sidecars.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "tests/items/model/modeltesting.h"
 #include "tests/support/fulldisk.h"

@@ -2,6 +2,7 @@
 #include "libzov/core/damagedfiles.h"
 #include "libzov/core/guarded.h"
 #include "libzov/core/loadsave/loadstate.h"
+#include "libzov/core/storedtexts.h"
 #include "libzov/core/table/formattable.h"
 #include "libzov/core/zov.h"
 
@@ -74,6 +75,8 @@ int Attempt::run(ZOV_STREAM *stream, const ZovReader &reader)
 
 int Attempt::handOver(ZOV_BITMAP *bitmap, ZOV_FILEINFO *info)
 {
+    if (zovHasPaths(ctx.metadata))
+        ctx.info.holds |= ZOV_HOLDS_PATHS;
     if (ctx.infoOnly) {
         ctx.info.comment = std::exchange(ctx.comment, nullptr);
         ctx.info.metadata = std::exchange(ctx.metadata, nullptr);
@@ -179,6 +182,11 @@ static int dispatch(ZOV_STREAM *stream, ZOV_BITMAP *bitmap, const ZOV_LOAD_PARAM
         if ((params.flags & ZOV_LOAD_SHOW_DAMAGED) && (format.flags & (ZOV_FORMAT_TELLS_ALL | ZOV_FORMAT_ACCOUNTS)))
             ctx.params.flags |= ZOV_LOAD_ACCEPT_DAMAGED;
         const int status = attempt.run(stream, format.load);
+        if (std::ferror(stream->file)) {
+            if (status)
+                return status == ZOV_ABORTED ? status : ZOV_READ_ERROR;
+            ctx.info.flags |= ZOV_INFO_UNREAD | ZOV_INFO_DAMAGED;
+        }
         if (status == ZOV_NOT_THIS_FORMAT || (status == ZOV_BAD_DATA && refusal == ZOV_BAD_DATA))
             continue;
         std::snprintf(lastMessage, sizeof lastMessage, "%s", status ? ctx.message : "");
@@ -206,12 +214,25 @@ static int whyNotOpened(const char *path)
     return isEmpty ? ZOV_NOT_THIS_FORMAT : ZOV_CANNOT_OPEN;
 }
 
+// Some codecs open the file by themselves, and call a disk that breaks off a damaged file.
+static bool hasDiskFailed(ZOV_STREAM *stream)
+{
+    char last;
+    if (!std::ferror(stream->file) && zovSeek(stream, stream->size - 1))
+        zovRead(&last, 1, 1, stream);
+    return std::ferror(stream->file);
+}
+
 static int loadFile(const char *path, ZOV_BITMAP *bitmap, const ZOV_LOAD_PARAMS &params, ZOV_FILEINFO *info)
 {
     clearResults(bitmap, info);
     *lastMessage = 0;
     const ZovStreamPtr stream = zovOpenFileForReading(path);
-    return stream ? zovGuarded([&] { return dispatch(stream.get(), bitmap, params, info); }) : whyNotOpened(path);
+    const int status
+        = stream ? zovGuarded([&] { return dispatch(stream.get(), bitmap, params, info); }) : whyNotOpened(path);
+    if (info && status && (status == ZOV_CANNOT_OPEN || status == ZOV_ABORTED || (stream && hasDiskFailed(stream.get()))))
+        info->flags = ZOV_INFO_UNREAD;
+    return status;
 }
 
 int zovLoadBitmap(const char *path, ZOV_BITMAP *bitmap, const ZOV_LOAD_PARAMS *params, ZOV_FILEINFO *info)

@@ -159,6 +159,11 @@ static void zovTargaRleEncode(ZOV_STREAM *stream, const uint8_t *line, int width
     }
 }
 
+static bool storesInTarga(const ZOV_METADATA_BLOCK &block)
+{
+    return block.type == ZOV_BLOCK_COMMENT && block.size < 255;
+}
+
 static int zovWriteTarga(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 {
     if (!zovSidesFitIn16Bits(ctx))
@@ -171,8 +176,7 @@ static int zovWriteTarga(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
     header.paletteFlags = mapped ? ZOV_PALETTE_BGR : 0;
 
     return zovSaveWith(source, ctx, &header, [&](ZOV_STREAM *stream) {
-        const size_t commentLength = ctx->comment ? std::strlen(ctx->comment) : 0;
-        const int idLength = commentLength && commentLength < 255 ? int(commentLength) + 1 : 0;
+        const int idLength = ctx->comment ? int(std::strlen(ctx->comment)) + 1 : 0;
         const int type = (mapped ? Mapped : bits > 8 ? TrueColor : Grey) | (coded ? CodedFlag : 0);
         for (const int value : { idLength, int(mapped), type, 0, 0, 0, int(mapped), mapped ? 24 : 0 })
             zovWriteByte(value, stream);
@@ -193,6 +197,6 @@ static int zovWriteTarga(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 
 static const ZOV_FORMAT rows[] = {
     { "tga", "Truevision Targa", "tga,targa,pix,bpx,ivb", ZOV_FORMAT_TELLS_ALL, loadTarga, zovWriteTarga,
-        zovCommonSaveTypes },
+        zovCommonSaveTypes, nullptr, nullptr, nullptr, nullptr, storesInTarga },
 };
 static const ZovFormatFamily family(rows);

@@ -195,6 +195,7 @@ static int zovReadAvif(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     StreamInput input(stream);
     const auto decoder = zovOwned(avif->avifDecoderCreate(), avif->avifDecoderDestroy);
     decoder->strictFlags = AVIF_STRICT_DISABLED;
+    decoder->imageDimensionLimit = ZOV_MAX_SIDE; // the number of pixels has a limit of its own
     decoder->ignoreExif = !zovLoadWantsBlock(ctx, ZOV_BLOCK_EXIF);
     decoder->ignoreXMP = !zovLoadWantsBlock(ctx, ZOV_BLOCK_XMP);
     avif->avifDecoderSetIO(decoder.get(), &input);
@@ -249,6 +250,8 @@ static int zovWriteAvif(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
     const Avif *avif = zovCodec<Avif>();
     if (!avif)
         return ZOV_CODEC_FAILED;
+    if (int64_t(ctx->width) * ctx->height > AVIF_DEFAULT_IMAGE_SIZE_LIMIT) // the codec reads no more
+        return ZOV_BAD_ARGUMENT;
     ZovSavePixels pixels;
     if (int status = pixels.take(ctx, ctx->bitsPerPixel == 32 ? 4 : 3))
         return status;
@@ -291,6 +294,6 @@ static int zovWriteAvif(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 
 static const ZOV_FORMAT rows[] = {
     { "avif", "AVIF", "avif", ZOV_FORMAT_PROBED | ZOV_FORMAT_ACCOUNTS, zovReadAvif, zovWriteAvif, zovKolorRawSaveTypes,
-        [] { return zovCodecIsInstalled(libraryName); } },
+        [] { return zovCodecIsInstalled(libraryName); }, nullptr, nullptr, nullptr, zovStoresExifAndXmp },
 };
 static const ZovFormatFamily family(rows);

@@ -304,7 +304,8 @@ int RawFile::load(ZOV_STREAM *stream)
     if (raw->idata.colors > 3)
         raw->params.output_color = 1;
     hasOrientationTag = zovAddCameraRawExif(stream, *raw, ctx);
-    if (raw->idata.xmpdata && raw->idata.xmplen)
+    zovAddCameraRawTexts(stream, ctx);
+    if (raw->idata.xmpdata && raw->idata.xmplen && !zovHasMetadataBlock(ctx->metadata, ZOV_BLOCK_XMP))
         zovAddMetadataBlock(ctx, ZOV_BLOCK_XMP, raw->idata.xmpdata, strnlen(raw->idata.xmpdata, raw->idata.xmplen));
 
     const auto failed = [](int status) { return status && status != ZOV_INFO_ONLY && status != ZOV_ABORTED; };
@@ -366,6 +367,7 @@ static int readUnknownCamera(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     const std::vector<uint8_t> exif = zovCameraRawExif(stream);
     if (!exif.empty())
         zovAddMetadataBlock(ctx, ZOV_BLOCK_EXIF, exif.data(), exif.size());
+    zovAddCameraRawTexts(stream, ctx);
     ctx->info.holds |= ZOV_HOLDS_RAW;
     ctx->info.flags |= ZOV_INFO_PREVIEW_ONLY | preview.turn;
     const ZovStreamPtr jpeg(zovOpenMemoryStream(bytes.data(), bytes.size()));

@@ -9,6 +9,8 @@
 
 // Adds the EXIF block when the load wants it. True when the load has an orientation tag then.
 bool zovAddCameraRawExif(ZOV_STREAM *stream, const libraw_data_t &raw, ZOV_LOAD_CONTEXT *ctx);
+// Adds the XMP packet and the IPTC data; LibRaw knows the packet of few formats.
+void zovAddCameraRawTexts(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx);
 // The TIFF structure alone; empty when the file has none.
 std::vector<uint8_t> zovCameraRawExif(ZOV_STREAM *stream);
 

@@ -1,8 +1,11 @@
-// The EXIF block of a camera raw file. Most such files are TIFF structures; the others carry one or
-// several near their start, and for the rest the block is made of what LibRaw has found.
+// The metadata of a camera raw file. Most such files are TIFF structures; the others carry one or
+// several near their start, and for the rest the EXIF block is made of what LibRaw has found.
+#include "libzov/core/bytereader.h"
 #include "libzov/formats/codecs/cameraraw.h"
 #include "libzov/formats/codecs/codecsupport.h"
-#include "libzov/metadata/tiffstructure.h"
+#include "libzov/formats/jpeg/jpegcodec.h"
+#include "libzov/formats/tiff/tiffcontents.h"
+#include "libzov/metadata/photoshopresources.h"
 
 #include <cmath>
 #include <cstring>
@@ -95,27 +98,34 @@ static Bytes exifOfFindings(const libraw_data_t &raw)
     return blockOf(list.get());
 }
 
+constexpr size_t headSize = 256 << 10;
+constexpr std::string_view minoltaTiffMark("\0TTW", 4);
+
+// Canon's older files begin as a TIFF structure does.
+static bool isCiff(std::string_view start)
+{
+    return start.substr(0, 14).find("HEAP") != start.npos;
+}
+
 Bytes zovCameraRawExif(ZOV_STREAM *stream)
 {
-    constexpr size_t headSize = 256 << 10;
     constexpr std::string_view exifMark("Exif\0\0", 6);
     TiffStructure tiff;
     const std::string start = zovPeek(stream, 14);
-    const bool isCiff = start.find("HEAP") != std::string::npos;
     // Panasonic's own directory is full of private tags and lacks even the ISO speed; the preview has it all.
     if (start.rfind("IIU", 0) == 0) {
         const std::string head = zovPeek(stream, headSize);
         if (openAfter(head, exifMark, 0, &tiff))
             return exifBlockFromTiff(tiff, tiff.firstOffset());
     }
-    if (!isCiff && tiff.open(stream->file, uint64_t(stream->size)))
+    if (!isCiff(start) && tiff.open(stream->file, uint64_t(stream->size)))
         return exifBlockFromTiff(tiff, tiff.firstOffset());
     zovSeek(stream, 0);
     const std::string head = zovPeek(stream, headSize);
     if (zovHasBrand(stream, { "crx " }))
         return exifOfCanonBoxes(head);
     // Minolta's block of tags, and the preview of Fujifilm and others
-    if (openAfter(head, { "\0TTW", 4 }, 4, &tiff) || openAfter(head, exifMark, 0, &tiff))
+    if (openAfter(head, minoltaTiffMark, 4, &tiff) || openAfter(head, exifMark, 0, &tiff))
         return exifBlockFromTiff(tiff, tiff.firstOffset());
     return {};
 }
@@ -131,4 +141,73 @@ bool zovAddCameraRawExif(ZOV_STREAM *stream, const libraw_data_t &raw, ZOV_LOAD_
         zovAddMetadataBlock(ctx, ZOV_BLOCK_EXIF, block.data(), block.size());
     int orientation = 0;
     return zovExifGetOrientation(ctx->metadata, &orientation) && orientation > 0;
+}
+
+// CR3 keeps the packet in a box of its own, behind those of the camera.
+static ZovBuffer xmpBoxOf(ZOV_STREAM *stream)
+{
+    constexpr std::string_view xmpId("\xBE\x7A\xCF\xCB\x97\xA9\x42\xE8\x9C\x71\x99\x94\x91\xE3\xAF\xAC", 16);
+    constexpr uint64_t largest = 64 << 20;
+    ZovBuffer packet;
+    uint64_t size = 0;
+    for (uint64_t at = 0; at < uint64_t(stream->size) && zovSeek(stream, int64_t(at)); at += size) {
+        const std::string head = zovPeek(stream, 32);
+        ByteReader in(head.data(), head.size());
+        size = in.be32();
+        const bool isOwn = in.match("uuid");
+        if (!isOwn)
+            in.skip(4);
+        if (size == 1)
+            size = in.be64();
+        const uint64_t start = in.offset() + xmpId.size();
+        if (!in.ok() || size < in.offset() || size > uint64_t(stream->size) - at)
+            break;
+        if (!isOwn || size < start || size > largest || head.compare(in.offset(), xmpId.size(), xmpId) != 0)
+            continue;
+        zovSeek(stream, int64_t(at + start));
+        if (zovReadBlock(stream, size - start, &packet))
+            return {};
+        break;
+    }
+    return packet;
+}
+
+// The segment with this mark of the JPEG that such a file begins with
+static std::string_view segmentOf(std::string_view head, std::string_view mark)
+{
+    const size_t found = head.find(mark);
+    if (found == head.npos || found < 2)
+        return {};
+    const size_t size = tiffLoad(zovBytesOf(head) + found - 2, 2, true);
+    return size < mark.size() + 2 ? std::string_view() : head.substr(found, size - 2);
+}
+
+void zovAddCameraRawTexts(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
+{
+    if (!zovLoadWantsBlock(ctx, ZOV_BLOCK_XMP))
+        return;
+    zovSeek(stream, 0);
+    if (zovHasBrand(stream, { "crx " })) {
+        const ZovBuffer packet = xmpBoxOf(stream);
+        zovAddMetadataBlock(ctx, ZOV_BLOCK_XMP, packet.data(), packet.size());
+        return;
+    }
+    TiffStructure tiff;
+    TiffDirectory directory;
+    if (!isCiff(zovPeek(stream, 14)) && tiff.open(stream->file, uint64_t(stream->size))) {
+        if (tiff.readDirectory(tiff.firstOffset(), &directory))
+            tiffAddTexts(tiff, directory, ctx);
+        return;
+    }
+    zovSeek(stream, 0);
+    const std::string head = zovPeek(stream, headSize);
+    if (openAfter(head, minoltaTiffMark, 4, &tiff) && tiff.readDirectory(tiff.firstOffset(), &directory)) {
+        tiffAddTexts(tiff, directory, ctx);
+        return;
+    }
+    const std::string_view xmp = segmentOf(head, { jpegXmpHeader, sizeof jpegXmpHeader });
+    if (!xmp.empty())
+        zovAddMetadataBlock(ctx, ZOV_BLOCK_XMP, &xmp[sizeof jpegXmpHeader], xmp.size() - sizeof jpegXmpHeader);
+    const std::string_view resources = segmentOf(head, { photoshopSignature, photoshopSignatureSize });
+    zovAddMetadataBlock(ctx, ZOV_BLOCK_PHOTOSHOP, resources.data(), resources.size());
 }

@@ -378,7 +378,7 @@ static int delayOf(const Decoder &decoder)
     return milliseconds < 0.5 ? fallback : int(std::min<double>(std::round(milliseconds), INT32_MAX));
 }
 
-static int collectFrames(const char *path, ZovFrameCollector *collector)
+static int sendFrames(const char *path, ZovFrameSender *sender)
 {
     const ZovStreamPtr stream = zovOpenFileForReading(path);
     if (!stream)
@@ -402,17 +402,17 @@ static int collectFrames(const char *path, ZovFrameCollector *collector)
             if (!decoder.decodeInto(canvas))
                 return ZOV_CORRUPT;
         } else if (event == JXL_DEC_FULL_IMAGE) {
-            if (int status = collector->add(canvas, delay))
+            if (int status = sender->add(canvas, delay))
                 return status;
         }
     }
     return event == JXL_DEC_SUCCESS ? ZOV_OK : statusOf(event);
 }
 
-int zovLoadAnimationJpegXl(const char *path, ZOV_FRAME **frames, int *count)
+int zovLoadAnimationJpegXl(const char *path, const ZovFrameSink &sink)
 {
-    ZovFrameCollector collector;
-    return collector.finish(zovGuarded([&] { return collectFrames(path, &collector); }), frames, count);
+    ZovFrameSender sender(sink);
+    return sender.finish(zovGuarded([&] { return sendFrames(path, &sender); }));
 }
 
 // The scale of the reference encoder, on which a quality looks about like JPEG's.
@@ -497,6 +497,6 @@ static int zovWriteJpegXl(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 
 static const ZOV_FORMAT rows[] = {
     { "jpegxl", "JPEG XL", "jxl", ZOV_FORMAT_PROBED | ZOV_FORMAT_ACCOUNTS, zovReadJpegXl, zovWriteJpegXl,
-        zovKolorRawSaveTypes, [] { return zovCodecIsInstalled(libraryName); } },
+        zovKolorRawSaveTypes, [] { return zovCodecIsInstalled(libraryName); }, nullptr, nullptr, nullptr, zovStoresExifAndXmp },
 };
 static const ZovFormatFamily family(rows);

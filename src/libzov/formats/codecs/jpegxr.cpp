@@ -328,6 +328,6 @@ static int zovReadJxr(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 
 static const ZOV_FORMAT rows[] = {
     { "jxr", "JPEG XR", "jxr,wdp", ZOV_FORMAT_TELLS_ALL, zovReadJxr, zovWriteJxr, zovKolorRawSaveTypes,
-        [] { return zovCodecIsInstalled(jxrLibraryName); } },
+        [] { return zovCodecIsInstalled(jxrLibraryName); }, nullptr, nullptr, nullptr, zovStoresResolution },
 };
 static const ZovFormatFamily family(rows);

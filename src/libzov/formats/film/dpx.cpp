@@ -329,10 +329,10 @@ static int zovLoadDpx(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     addInfoTexts(file, ctx);
     const int samples = file.samples();
     ZOV_IMAGE_HEADER header = zovImageHeader(file.width, file.height, 8 * samples, "DPX");
-    if (file.descriptor == Abgr
-        || (samples == 3 && file.bits == 8 && file.packing == Unfilled && !ctx->params.dpxInRgb))
+    const bool mayBeSwapped = file.bits == 8 && file.packing == Unfilled && !ctx->params.dpxInRgb;
+    if (file.descriptor == Abgr || (file.descriptor == Rgb && mayBeSwapped))
         header.flags = ZOV_LINE_REVERSED;
-    if (samples == 4 && file.bits == 8 && file.packing == Unfilled && !ctx->params.dpxInRgb && file.descriptor == Rgba)
+    if (file.descriptor == Rgba && mayBeSwapped)
         header.flags = ZOV_LINE_BGRA;
     header.colorModel = file.isYCbCr() ? ZOV_MODEL_YCBCR : ZOV_MODEL_RGB;
     if (file.bits > 8)

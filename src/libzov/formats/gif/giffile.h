@@ -10,6 +10,8 @@
 
 enum class GifKind { Gif, Jif };
 
+constexpr int longestJifSide = 15999;
+
 struct GifPalette {
     int bits = 0; // 0 = none
     std::array<uint8_t, 3 * 256> colors = {};
@@ -53,5 +55,6 @@ GifPalette zovReadGifPalette(ZOV_STREAM *stream, int flags);
 std::vector<int> zovGifLineOrder(int height, bool interlaced);
 
 int zovWriteGif(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx);
+bool zovStoresInGif(const ZOV_METADATA_BLOCK &block);
 int zovWriteHru(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx);
 int zovWriteJif(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx);

@@ -157,7 +157,7 @@ static int zovReadJif(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     ctx->account.close(stream, zovTell(stream));
     const GifImage &image = file.images[ctx->imageIndex];
     const auto [shorter, longer] = std::minmax(image.place.width, image.place.height);
-    if (shorter < 1 || longer > 15999)
+    if (shorter < 1 || longer > longestJifSide)
         return zovLoadRefuse(ctx, "JIF : Bad picture's size !");
     ZOV_IMAGE_HEADER header = zovImageHeader(image.place.width, image.place.height, 8);
     header.compression = ZOV_COMPRESSION_ZIP;
@@ -204,13 +204,13 @@ static int zovReadHru(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     return status;
 }
 
-static int collectFrames(const char *path, GifKind kind, ZovFrameCollector *collector)
+static int sendFrames(const char *path, GifKind kind, ZovFrameSender *sender)
 {
     const ZovStreamPtr stream = zovOpenFileForReading(path);
     if (!stream)
         return ZOV_CANNOT_OPEN;
     GifFile file;
-    if (int status = zovParseGif(stream.get(), kind, ZovFrameCollector::maxFrames, &file))
+    if (int status = zovParseGif(stream.get(), kind, ZovFrameSender::maxFrames, &file))
         return status;
     ZovAnimationCanvas canvas;
     if (int status = canvas.create(file.width, file.height, stream->size))
@@ -218,27 +218,27 @@ static int collectFrames(const char *path, GifKind kind, ZovFrameCollector *coll
     for (const GifImage &image : file.images) {
         if (int status = drawImage(stream.get(), file, image, &canvas))
             return status;
-        if (int status = collector->add(canvas.picture(), image.delay))
+        if (int status = sender->add(canvas.picture(), image.delay))
             return status;
     }
     return ZOV_OK;
 }
 
-int zovLoadAnimationGif(const char *path, ZOV_FRAME **frames, int *count)
+int zovLoadAnimationGif(const char *path, const ZovFrameSink &sink)
 {
-    ZovFrameCollector collector;
-    return collector.finish(zovGuarded([&] { return collectFrames(path, GifKind::Gif, &collector); }), frames, count);
+    ZovFrameSender sender(sink);
+    return sender.finish(zovGuarded([&] { return sendFrames(path, GifKind::Gif, &sender); }));
 }
 
-int zovLoadAnimationJif(const char *path, ZOV_FRAME **frames, int *count)
+int zovLoadAnimationJif(const char *path, const ZovFrameSink &sink)
 {
-    ZovFrameCollector collector;
-    return collector.finish(zovGuarded([&] { return collectFrames(path, GifKind::Jif, &collector); }), frames, count);
+    ZovFrameSender sender(sink);
+    return sender.finish(zovGuarded([&] { return sendFrames(path, GifKind::Jif, &sender); }));
 }
 
 static const ZOV_FORMAT rows[] = {
     { "gif", "CompuServe GIF", "gif,giff", ZOV_FORMAT_PROBED | ZOV_FORMAT_ACCOUNTS, loadGif, zovWriteGif,
-        zovGifSaveTypes },
+        zovGifSaveTypes, nullptr, nullptr, nullptr, nullptr, zovStoresInGif },
     { "jif", "Jeff's Image Format", "jif", ZOV_FORMAT_PROBED | ZOV_FORMAT_ACCOUNTS, zovReadJif, zovWriteJif,
         zovGifSaveTypes },
     { "hru", "HRU", "hru", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadHru, zovWriteHru, zovGifSaveTypes },

@@ -340,7 +340,7 @@ int zovSonyDscF1Load(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 
 static const ZOV_FORMAT rows[] = {
     { "jpeg", "JPEG / JFIF", "jpg,jpeg,jif,jfif,J,jpe", ZOV_FORMAT_PROBED | ZOV_FORMAT_ACCOUNTS, loadJpeg,
-        zovWriteJpegFile, zovJpegSaveTypes },
+        zovWriteJpegFile, zovJpegSaveTypes, nullptr, nullptr, nullptr, nullptr, zovStoresJpegSegments },
     { "jpeg8bim", "JPEG 8BIM header (Mac)", "jpg", ZOV_FORMAT_PROBED, loadJpegBehindResources },
 };
 static const ZovFormatFamily family(rows);

@@ -69,7 +69,7 @@ int zovReadPng(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const char *descriptio
     return status;
 }
 
-static int collectFrames(const char *path, ZovFrameCollector *collector)
+static int sendFrames(const char *path, ZovFrameSender *sender)
 {
     const ZovStreamPtr stream = zovOpenFileForReading(path);
     if (!stream)
@@ -85,16 +85,16 @@ static int collectFrames(const char *path, ZovFrameCollector *collector)
     for (const PngImage &frame : file.frames) {
         if (int status = drawFrame(stream.get(), file, frame, &canvas))
             return status;
-        if (int status = collector->add(canvas.picture(), frame.delay))
+        if (int status = sender->add(canvas.picture(), frame.delay))
             return status;
     }
     return ZOV_OK;
 }
 
-int zovLoadAnimationPng(const char *path, ZOV_FRAME **frames, int *count)
+int zovLoadAnimationPng(const char *path, const ZovFrameSink &sink)
 {
-    ZovFrameCollector collector;
-    return collector.finish(zovGuarded([&] { return collectFrames(path, &collector); }), frames, count);
+    ZovFrameSender sender(sink);
+    return sender.finish(zovGuarded([&] { return sendFrames(path, &sender); }));
 }
 
 static int loadPng(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
@@ -106,6 +106,6 @@ static int loadPng(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 
 static const ZOV_FORMAT rows[] = {
     { "png", "Portable Network Graphics", "png,apng", ZOV_FORMAT_PROBED | ZOV_FORMAT_ACCOUNTS, loadPng, zovWritePng,
-        zovCommonSaveTypes },
+        zovCommonSaveTypes, nullptr, nullptr, nullptr, nullptr, zovStoresInPng },
 };
 static const ZovFormatFamily family(rows);

@@ -371,6 +371,9 @@ static int zovLoadPegs(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
             file.minor = zovReadWordBE(stream);
         }
         if (chunk.name == "TBHD") {
+            constexpr uint32_t headerSize = 32; // Maya's have 24
+            if (chunk.size < headerSize)
+                return ZOV_NOT_THIS_FORMAT;
             file.width = zovReadLongBE(stream);
             file.height = zovReadLongBE(stream);
             zovSkip(stream, 8);

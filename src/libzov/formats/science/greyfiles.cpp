@@ -5,9 +5,11 @@
 #include <algorithm>
 #include <string>
 
+constexpr int longestSide = 15999;
+
 static int zovLoadBioRad(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
-    constexpr int headerSize = 76, identifier = 12345, longestSide = 15999;
+    constexpr int headerSize = 76, identifier = 12345;
     uint8_t bytes[headerSize];
     ByteReader in(bytes, zovRead(bytes, 1, sizeof bytes, stream));
     const int width = in.le16(), height = in.le16(), images = in.le16();
@@ -35,8 +37,10 @@ static int zovLoadBioRad(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 
 static int zovSaveBioRad(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 {
-    if (ctx->sourceType != ZOV_GREY || !zovSidesFitIn16Bits(ctx))
+    if (ctx->sourceType != ZOV_GREY)
         return ZOV_TYPE_NOT_WRITABLE;
+    if (!zovSidesAreUpTo(longestSide, ctx))
+        return ZOV_BAD_ARGUMENT;
     ZOV_SAVE_HEADER header = zovSaveHeader(8);
     return zovSaveWith(source, ctx, &header, [&](ZOV_STREAM *stream) {
         zovWriteWordLE(uint16_t(ctx->width), stream);

@@ -89,25 +89,16 @@ uint32_t tiffContentsOf(const TiffStructure &tiff, const TiffDirectory &page)
 
 void tiffAddMetadata(const TiffStructure &tiff, const TiffDirectory &directory, ZOV_LOAD_CONTEXT *ctx)
 {
-    const auto valueOf = [&](int tag, int type) {
-        const TiffEntry *entry = zovLoadWantsBlock(ctx, type) ? directory.find(tag) : nullptr;
-        return entry ? tiff.bytes(*entry) : std::vector<uint8_t>();
-    };
     const auto add = [ctx](int type, const std::vector<uint8_t> &bytes) {
         if (!bytes.empty())
             zovAddMetadataBlock(ctx, type, bytes.data(), bytes.size());
     };
     if (zovLoadWantsBlock(ctx, ZOV_BLOCK_EXIF))
         add(ZOV_BLOCK_EXIF, exifBlockFromTiff(tiff, directory.offset));
-    add(ZOV_BLOCK_XMP, valueOf(TiffTag::Xmp, ZOV_BLOCK_XMP));
-    add(ZOV_BLOCK_ICC, valueOf(TiffTag::IccProfile, ZOV_BLOCK_ICC));
-
-    const std::vector<uint8_t> resources = valueOf(TiffTag::Photoshop, ZOV_BLOCK_PHOTOSHOP);
-    const std::vector<uint8_t> iptc = valueOf(TiffTag::Iptc, ZOV_BLOCK_PHOTOSHOP);
-    size_t size = iptc.size();
-    const uint8_t *records = size ? iptc.data() : zovFindIptcRecords(resources.data(), resources.size(), &size);
-    if (size || !resources.empty())
-        add(ZOV_BLOCK_PHOTOSHOP, zovReplaceIptcRecords(resources.data(), resources.size(), records, size));
+    const TiffEntry *profile = directory.find(TiffTag::IccProfile);
+    if (profile && zovLoadWantsBlock(ctx, ZOV_BLOCK_ICC))
+        add(ZOV_BLOCK_ICC, tiff.bytes(*profile));
+    tiffAddTexts(tiff, directory, ctx);
 
     const TiffEntry *description = directory.find(TiffTag::ImageDescription);
     const std::string comment = description && (ctx->params.flags & ZOV_LOAD_COMMENT) ? tiff.text(*description) : "";
@@ -165,4 +156,23 @@ TiffPreview tiffLargestJpeg(const TiffStructure &tiff)
         }
     }
     return largest;
+}
+
+void tiffAddTexts(const TiffStructure &tiff, const TiffDirectory &directory, ZOV_LOAD_CONTEXT *ctx)
+{
+    const auto valueOf = [&](int tag, int type) {
+        const TiffEntry *entry = zovLoadWantsBlock(ctx, type) ? directory.find(tag) : nullptr;
+        return entry ? tiff.bytes(*entry) : std::vector<uint8_t>();
+    };
+    const std::vector<uint8_t> xmp = valueOf(TiffTag::Xmp, ZOV_BLOCK_XMP);
+    zovAddMetadataBlock(ctx, ZOV_BLOCK_XMP, xmp.data(), xmp.size());
+
+    const std::vector<uint8_t> resources = valueOf(TiffTag::Photoshop, ZOV_BLOCK_PHOTOSHOP);
+    const std::vector<uint8_t> iptc = valueOf(TiffTag::Iptc, ZOV_BLOCK_PHOTOSHOP);
+    size_t size = iptc.size();
+    const uint8_t *records = size ? iptc.data() : zovFindIptcRecords(resources.data(), resources.size(), &size);
+    if (!size && resources.empty())
+        return;
+    const std::vector<uint8_t> block = zovReplaceIptcRecords(resources.data(), resources.size(), records, size);
+    zovAddMetadataBlock(ctx, ZOV_BLOCK_PHOTOSHOP, block.data(), block.size());
 }

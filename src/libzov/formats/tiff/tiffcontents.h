@@ -13,6 +13,9 @@ void tiffAddMetadata(const TiffStructure &tiff, const TiffDirectory &directory, 
 // Accounts for the tags that find no room in these.
 void tiffAccountForTags(const TiffStructure &tiff, const TiffDirectory &directory, ZOV_LOAD_CONTEXT *ctx);
 
+// Adds the directory's XMP packet, and its IPTC records among the Photoshop resources, when the load wants them.
+void tiffAddTexts(const TiffStructure &tiff, const TiffDirectory &directory, ZOV_LOAD_CONTEXT *ctx);
+
 struct TiffPreview {
     uint64_t offset = 0;
     uint64_t size = 0; // 0 when there is none

@@ -422,6 +422,6 @@ static const ZOV_MULTIPAGE_WRITER pageWriter = { zovTiffMultiPageBegin, zovTiffM
 
 static const ZOV_FORMAT rows[] = {
     { "tiff", "TIFF Revision 6", "tif,tim,tiff", ZOV_FORMAT_PROBED | ZOV_FORMAT_ACCOUNTS, zovLoadTiff, zovWriteTiff,
-        zovTiffSaveTypes, nullptr, nullptr, &pageWriter },
+        zovTiffSaveTypes, nullptr, nullptr, &pageWriter, nullptr, zovStoresInTiff },
 };
 static const ZovFormatFamily family(rows);

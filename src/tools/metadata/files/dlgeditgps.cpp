@@ -7,12 +7,11 @@
 #include "items/model/itemdata.h"
 #include "items/model/itemmodel.h"
 #include "items/model/selectionsource.h"
+#include "items/operations/filewriters.h"
 #include "items/operations/itemprocess.h"
 #include "metadata/exiftool/exiftool.h"
-#include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmppackets.h"
-#include "tools/metadata/files/positiontext.h"
 #include "ui_dlgeditgps.h"
 #include "widgets/notice.h"
 
@@ -111,23 +110,6 @@ void DlgEditGps::updateCurrent()
     ui->leLongitude->setText(found ? sexagesimalText(longitude, "EW") : QString());
 }
 
-// Programs that find a position in XMP don't look for it in EXIF. ExifTool has just written that one.
-static void repeatPositionInXmp(const QString &path, double latitude, double longitude, double altitude, bool keepDate)
-{
-    const XmpMetadata xmp(readEmbeddedMetadata(path).blocks);
-    if (xmp.value("exif.GPSLatitude").isEmpty())
-        return;
-    QStringList assignments{ QStringLiteral("-XMP-exif:GPSLatitude=%1").arg(latitude, 0, 'f', 8),
-        QStringLiteral("-XMP-exif:GPSLongitude=%1").arg(longitude, 0, 'f', 8) };
-    if (!qIsNaN(altitude)) {
-        assignments << QStringLiteral("-XMP-exif:GPSAltitude#=%1").arg(qAbs(altitude))
-                    << QStringLiteral("-XMP-exif:GPSAltitudeRef#=%1").arg(altitude < 0);
-    }
-    if (keepDate)
-        assignments.prepend("-P");
-    ExifTool::instance()->writeTags(path, assignments, false, false);
-}
-
 // "48,51.39600000N"
 static QString xmpAngle(double degrees, const char *letters)
 {
@@ -135,32 +117,39 @@ static QString xmpAngle(double degrees, const char *letters)
     return QStringLiteral("%1,%2%3").arg(int(size)).arg((size - int(size)) * 60, 0, 'f', 8).arg(letters[degrees < 0]);
 }
 
-static bool repeatPositionInSidecar(const QString &path, double latitude, double longitude, double altitude)
+// Programs that find a position in XMP don't look for it in EXIF.
+static bool repeatInXmp(const Position &position, ZOV_METADATA_BLOCK **blocks)
 {
-    QVariantMap fields{ { "exif.GPSLatitude", xmpAngle(latitude, "NS") },
-        { "exif.GPSLongitude", xmpAngle(longitude, "EW") } };
-    if (!qIsNaN(altitude)) {
-        fields["exif.GPSAltitude"] = QStringLiteral("%1/100").arg(qRound(qAbs(altitude) * 100));
-        fields["exif.GPSAltitudeRef"] = QString::number(altitude < 0);
+    if (XmpMetadata(*blocks).value("exif.GPSLatitude").isEmpty())
+        return true;
+    QVariantMap fields{ { "exif.GPSLatitude", xmpAngle(position.latitude, "NS") },
+        { "exif.GPSLongitude", xmpAngle(position.longitude, "EW") } };
+    if (position.altitude) {
+        fields["exif.GPSAltitude"] = QStringLiteral("%1/100").arg(qRound(qAbs(*position.altitude) * 100));
+        fields["exif.GPSAltitudeRef"] = QString::number(*position.altitude < 0);
     }
-    return updateSidecarFields(path, fields, MyThumbSettings::instance()->metadataOptions);
+    return applyXmpFields(blocks, fields, 0, MyThumbSettings::instance()->metadataOptions);
+}
+
+Written writePosition(const QString &path, const Position &position)
+{
+    const AppSettings *settings = AppSettings::instance();
+    // Finer than the texts show, so that an angle that stays does stay.
+    ExifTool::instance()->writeGps(path, sexagesimalText(position.latitude, "NS", 4),
+        sexagesimalText(position.longitude, "EW", 4), position.altitude.value_or(qQNaN()), settings->metaKeepDate,
+        settings->lotherBackup);
+    if (!ExifTool::instance()->succeeded())
+        return Written::Failed;
+    return writeIntoFile(
+        path, [&](ZOV_METADATA_BLOCK **blocks) { return repeatInXmp(position, blocks); }, settings->metaKeepDate);
 }
 
 void DlgEditGps::write(const ItemSelection &files)
 {
-    // Finer than the texts show, so that an angle that stays does stay.
-    const QString latitude = sexagesimalText(ui->sbLatitude->value(), "NS", 4);
-    const QString longitude = sexagesimalText(ui->sbLongitude->value(), "EW", 4);
-    const double altitude = hasAltitude ? ui->sbAltitude->value() : qQNaN();
-    const bool keepDate = AppSettings::instance()->metaKeepDate, backup = AppSettings::instance()->lotherBackup;
-    const auto writeFile = [=, north = ui->sbLatitude->value(), east = ui->sbLongitude->value()](const QString &path) {
-        ExifTool::instance()->writeGps(path, latitude, longitude, altitude, keepDate, backup);
-        if (ExifTool::instance()->succeeded())
-            repeatPositionInXmp(path, north, east, altitude, keepDate);
-        return ExifTool::instance()->succeeded() && repeatPositionInSidecar(path, north, east, altitude)
-            ? Written::Metadata
-            : Written::Failed;
-    };
+    Position position{ ui->sbLatitude->value(), ui->sbLongitude->value(), {} };
+    if (hasAltitude)
+        position.altitude = ui->sbAltitude->value();
+    const auto writeFile = [=](const QString &path) { return writePosition(path, position); };
     written = true;
     const QPointer<DlgEditGps> alive = this;
     const QStringList failed

@@ -3,6 +3,8 @@
 #pragma once
 
 #include "items/model/itemselection.h"
+#include "items/operations/writtenfile.h"
+#include "tools/metadata/files/positiontext.h"
 
 #include <QDialog>
 
@@ -14,6 +16,9 @@ class SelectionSource;
 namespace Ui {
 class DlgEditGps;
 }
+
+// Into EXIF, and into XMP where that tells a position. Any thread.
+Written writePosition(const QString &path, const Position &position);
 
 class DlgEditGps : public QDialog {
     Q_OBJECT

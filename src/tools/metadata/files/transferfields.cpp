@@ -1,7 +1,6 @@
 #include "tools/metadata/files/transferfields.h"
 
 #include "core/appsettings.h"
-#include "core/knownformats.h"
 #include "core/mythumbsettings.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "image/zovfrontend.h"
@@ -9,9 +8,8 @@
 #include "items/templates/templateengine.h"
 #include "items/templates/templatefieldtable.h"
 #include "metadata/exiftool/exiftool.h"
+#include "metadata/iptc/iptcblocks.h"
 #include "metadata/iptc/iptcfields.h"
-#include "metadata/iptc/iptcrecord.h"
-#include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmpmetadata.h"
 
@@ -97,17 +95,6 @@ static QString withEntities(QString text)
     return text.replace('&', "&amp;").replace('\n', "&#xa;").replace('\r', "&#xd;");
 }
 
-// ExifTool would cut all IPTC texts of the file at the lengths of the standard.
-static Written writeIptcTexts(const QString &path, ZovFileInfo &file, const QMap<int, QByteArrayList> &values)
-{
-    IptcRecord record;
-    readIptcRecord(file.info.metadata, &record, IptcUtf8);
-    record.utf8 = 1;
-    for (auto dataset = values.begin(); dataset != values.end(); ++dataset)
-        setIptcValues(&record, dataset.key(), *dataset);
-    return writeIptc(path, &record, &file.info.metadata, IptcOnly, AppSettings::instance()->metaKeepDate, false);
-}
-
 static bool takesItems(const TransferField &field)
 {
     return isIptcListDataset(field.dataset) || !qstrcmp(field.tag, "xmp:creator") || !qstrcmp(field.tag, "xmp:subject");
@@ -143,13 +130,65 @@ static QStringList itemsOf(const QString &source, const TemplateData &context)
 }
 
 // As "dc.title" for the tag "xmp:title"
-static void addXmpField(const QString &tag, const QStringList &texts, QVariantMap *fields)
+static QString xmpKeyOf(const QString &tag)
 {
-    if (!tag.startsWith("xmp:"))
-        return;
     static const QStringList dublinCore{ "creator", "description", "rights", "subject", "title" };
     const QString name = tag.section(':', 1);
-    fields->insert((dublinCore.contains(name) ? "dc." : "photoshop.") + name, texts);
+    return (dublinCore.contains(name) ? "dc." : "photoshop.") + name;
+}
+
+namespace {
+
+// What the user wants transferred into one file, by the place where it goes.
+struct TransferTexts {
+    bool apply(ZOV_METADATA_BLOCK **blocks) const;
+
+    QMap<int, QByteArrayList> iptc; // by dataset
+    QVariantMap xmp;
+    QStringList assignments; // to ExifTool's tags
+};
+
+} // namespace
+
+bool TransferTexts::apply(ZOV_METADATA_BLOCK **blocks) const
+{
+    const MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
+    IptcRecord record;
+    readIptcRecord(*blocks, &record, IptcUtf8);
+    record.utf8 = 1;
+    for (auto dataset = iptc.begin(); dataset != iptc.end(); ++dataset)
+        setIptcValues(&record, dataset.key(), *dataset);
+    return applyXmpFields(blocks, xmp, 0, options)
+        && (iptc.isEmpty() || storeIptcRecord(blocks, &record, options.utf8Save, false));
+}
+
+static TransferTexts textsFor(const QString &path, const QList<TransferEntry> &entries, const TemplateData &context,
+    DescriptionFile &descriptions)
+{
+    TransferTexts result;
+    for (const TransferEntry &entry : entries) {
+        QStringList texts(entry.source);
+        if (takesItems(*entry.field))
+            texts = itemsOf(entry.source, context);
+        else if (!isDateField(*entry.field))
+            expandTemplateString(entry.source, texts.first(), context);
+        const QString tag = QString::fromLatin1(entry.field->tag);
+        if (entry.field->dataset) {
+            QByteArrayList &values = result.iptc[entry.field->dataset];
+            if (!isIptcListDataset(entry.field->dataset))
+                values.clear();
+            for (const QString &value : qAsConst(texts))
+                values.append(value.toUtf8());
+        } else if (tag.startsWith("xmp:")) {
+            result.xmp.insert(xmpKeyOf(tag), texts);
+        } else if (!tag.isEmpty()) {
+            for (const QString &text : texts.isEmpty() ? QStringList(QString()) : texts)
+                result.assignments.append('-' + tag + '=' + withEntities(text));
+        } else {
+            descriptions.setDescription(path, texts.first());
+        }
+    }
+    return result;
 }
 
 Written transferFile(const QString &path, const QList<TransferEntry> &entries, DescriptionFile &descriptions)
@@ -160,46 +199,16 @@ Written transferFile(const QString &path, const QList<TransferEntry> &entries, D
     TemplateData context = TemplateData::forMetadataOf(path, &file.info);
     context.flags |= TemplateData::HasAnnotation;
     context.annotation = descriptions.description(path);
+    const TransferTexts texts = textsFor(path, entries, context, descriptions);
 
-    const bool ownWriter = isEmbeddedMetadataFormat(file.info.formatIndex) && !isCameraRawFile(path);
-    QMap<int, QByteArrayList> iptcTexts;
-    QStringList assignments, iptcTags;
-    QVariantMap xmpFields;
-    for (const TransferEntry &entry : entries) {
-        QStringList texts(entry.source);
-        if (takesItems(*entry.field))
-            texts = itemsOf(entry.source, context);
-        else if (!isDateField(*entry.field))
-            expandTemplateString(entry.source, texts.first(), context);
-        if (entry.field->dataset && ownWriter) {
-            QByteArrayList &values = iptcTexts[entry.field->dataset];
-            if (!isIptcListDataset(entry.field->dataset))
-                values.clear();
-            for (const QString &value : qAsConst(texts))
-                values.append(value.toUtf8());
-        } else if (entry.field->tag) {
-            const QString tag = QString::fromLatin1(entry.field->tag);
-            if (entry.field->dataset)
-                iptcTags.append("--" + QString(tag).remove('#'));
-            for (const QString &text : texts.isEmpty() ? QStringList(QString()) : texts)
-                assignments.append('-' + tag + '=' + withEntities(text));
-            addXmpField(tag, texts, &xmpFields);
-        } else {
-            descriptions.setDescription(path, texts.first());
-        }
+    Written written = Written::Nothing;
+    if (!texts.assignments.isEmpty()) {
+        ExifTool *tool = ExifTool::instance();
+        tool->writeTags(path, texts.assignments, false, true);
+        written = tool->succeeded() ? Written::Metadata : Written::Failed;
     }
-    const Written texts = iptcTexts.isEmpty() ? Written::Nothing : writeIptcTexts(path, file, iptcTexts);
-    if (texts == Written::Failed || assignments.isEmpty())
-        return texts;
-    // Without the mark of its encoding, IPTC would take only what the old code page has. The texts that stay are
-    // converted; of those that are replaced, a list would keep its old values.
-    if (!iptcTags.isEmpty())
-        assignments = QStringList{ "-tagsFromFile", "@", "-iptc:all" } + iptcTags
-            + QStringList("-codedcharacterset=utf8") + assignments;
-    assignments << "-sep" << "\x1f"; // the lists are split already
-    ExifTool *tool = ExifTool::instance();
-    tool->writeTags(path, assignments, false, true);
-    return tool->succeeded() && updateSidecarFields(path, xmpFields, MyThumbSettings::instance()->metadataOptions)
-        ? Written::Metadata
-        : Written::Failed;
+    if (written == Written::Failed || (texts.iptc.isEmpty() && texts.xmp.isEmpty()))
+        return written;
+    return writeIntoFile(path, [&](ZOV_METADATA_BLOCK **blocks) { return texts.apply(blocks); },
+        AppSettings::instance()->metaKeepDate);
 }

@@ -128,20 +128,16 @@ void DlgIptc::showEvent(QShowEvent *event)
 static IptcFields fieldsOfBlocks(const ZOV_METADATA_BLOCK *blocks, int mode)
 {
     IptcFields fields;
-    if (mode >= XmpOnly && zovHasMetadataBlock(blocks, ZOV_BLOCK_XMP)) {
-        xmpToIptcFields(blocks, fields, true);
-    } else {
-        IptcRecord record;
-        readIptcRecord(blocks, &record, IptcUtf8);
-        fields.fromRecord(&record, true);
-    }
+    IptcRecord record;
+    readIptcByMode(blocks, mode, &record);
+    fields.fromRecord(&record, true);
     return fields;
 }
 
 bool DlgIptc::readFile(const QString &path)
 {
-    ZovFileInfo file;
-    return loadInfoForEdit(path, file) && readMetadata(file.info.metadata);
+    const EditedMetadata metadata = readIptcSource(path, ui->cbMode->currentIndex());
+    return metadata.formatIndex >= 0 && readMetadata(metadata.blocks);
 }
 
 bool DlgIptc::readMetadata(const ZOV_METADATA_BLOCK *blocks)
@@ -226,15 +222,15 @@ bool DlgIptc::writeFiles(const ItemSelection &files, bool all)
     setIPTCStruct job;
     job.options.mode = ui->cbMode->currentIndex();
     job.options.keepDate = AppSettings::instance()->metaKeepDate;
-    ZovFileInfo file;
     if (all) {
         job.fields = storeFields();
         job.options.flags = mergeFlags();
     } else if (hidesMetadata()) {
         job.fields = storeFields();
         job.options.flags = IptcWriteOptions::AddToLists | IptcWriteOptions::KeepWhereNewIsEmpty;
-    } else if (loadInfoForEdit(files.filePath(0), file)) {
-        job.fields = changedFields(fieldsOfBlocks(file.info.metadata, job.options.mode), fileFields, storeFields());
+    } else {
+        const EditedMetadata current = readIptcSource(files.filePath(0), job.options.mode);
+        job.fields = changedFields(fieldsOfBlocks(current.blocks, job.options.mode), fileFields, storeFields());
         job.options.flags = ui->gbMultiple->isEnabled() ? mergeFlags() & IptcWriteOptions::KeepWhereNewIsEmpty : 0;
     }
     const bool written = runIptcJob(this, model, files.rows(), job);

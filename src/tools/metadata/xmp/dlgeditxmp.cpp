@@ -1,7 +1,7 @@
 #include "tools/metadata/xmp/dlgeditxmp.h"
 
 #include "core/mythumbsettings.h"
-#include "metadata/writing/metadatatarget.h"
+#include "metadata/writing/photometadata.h"
 #include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "tools/metadata/xmp/xmpjob.h"
@@ -39,7 +39,7 @@ void DlgEditXMP::setMultipleSelectionEnabled(bool enabled)
 
 bool DlgEditXMP::readFile(const QString &path)
 {
-    const EditedMetadata metadata = readMetadataForWrite(path, MyThumbSettings::instance()->metadataOptions);
+    const EditedMetadata metadata = ::readMetadata(path);
     return readMetadata(metadata.blocks) && (metadata.fromSidecar || metadata.formatIndex >= 0);
 }
 

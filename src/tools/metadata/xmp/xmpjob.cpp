@@ -8,7 +8,6 @@
 #include "items/operations/filewriters.h"
 #include "items/operations/itemprocess.h"
 #include "items/templates/templateengine.h"
-#include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "tools/metadata/xmp/editxmpwidget.h"
@@ -26,7 +25,7 @@ static QVariantMap expandedValues(const QString &path, QVariantMap values)
     if (std::none_of(values.begin(), values.end(), hasPlaceholder) || !ZOV::loadInfo(path, file, true))
         return values;
     const TemplateData context = TemplateData::forMetadataOf(path, &file.info);
-    const XmpMetadata xmp(readMetadataForWrite(path, MyThumbSettings::instance()->metadataOptions).blocks);
+    const XmpMetadata xmp(file.info.metadata);
     for (const QString &key : values.keys()) {
         QStringList texts = values[key].toStringList();
         if (!hasPlaceholder(texts))

@@ -23,8 +23,7 @@ QString SearchContext::description(const QString &path)
 int SearchFileValues::imageId()
 {
     if (!id) {
-        const PathParts parts(path);
-        id = CDB::instance()->getImageId(context.catalog.toStoredPath(parts.folder), parts.fileName());
+        id = CDB::instance()->getImageId(path);
     }
     return *id;
 }
@@ -71,13 +70,10 @@ const XmpMetadata &SearchFileValues::xmp()
     if (xmpPacket)
         return *xmpPacket;
     xmpPacket.emplace();
-    ZovFileInfo own, sidecar;
+    ZovFileInfo file;
     if (fromCatalog)
-        ZOV::loadInfo(path, own, true);
-    const ZOV_FILEINFO &record = fromCatalog ? own.info : information().info;
-    const bool useSidecar
-        = !(record.flags & ZOV_INFO_SIDECAR_MERGED) && ZOV::prependXmpSidecar(path, &sidecar.info.metadata);
-    xmpPacket->load(useSidecar ? sidecar.info.metadata : record.metadata);
+        ZOV::loadInfo(path, file, true);
+    xmpPacket->load(fromCatalog ? file.info.metadata : information().info.metadata);
     return *xmpPacket;
 }
 

@@ -287,11 +287,10 @@ bool DlgTagPhoto::write()
         return false;
     const MyBitmapView *view = ui->wPreview->view();
     const ZOV_FILEINFO &info = view->fileInfo().info;
-    const MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
     ItemProcess::writeFaceRegions(
         list, { row }, faceEdits(faces->entries(), { info.width, info.height }, view->appliedOrientation()));
     const ItemData *item = files.itemData(current);
-    const QList<FaceRegion> stored = item ? item->faceRegions(options) : QList<FaceRegion>();
+    const QList<FaceRegion> stored = item ? item->faceRegions(MyThumbSettings::instance()->metadataOptions) : QList<FaceRegion>();
     // Who is named here is found again, also when the names in files are left alone.
     if (item && item->imageId() > 0)
         CategoryManager::instance()->setPeople(item->imageId(), stored);

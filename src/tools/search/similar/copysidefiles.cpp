@@ -4,8 +4,10 @@
 #include "core/pathparts.h"
 #include "disk/sidefiles/companionfiles.h"
 #include "disk/sidefiles/descriptionfile.h"
-#include "image/zovfrontend.h"
+#include "libzov/core/zov.h"
+#include "metadata/sidecarfile.h"
 #include "metadata/writing/metadatatarget.h"
+#include "metadata/writing/sidecars.h"
 #include "metadata/xmp/xmppackets.h"
 #include "platform/filecopy.h"
 
@@ -43,26 +45,23 @@ static bool joinSidecars(EditedMetadata &given, const EditedMetadata &present, c
 
 static bool giveSidecar(const QString &path, const QString &copy)
 {
-    const QString from = ZOV::findXmpSidecar(path), present = ZOV::findXmpSidecar(copy);
-    EditedMetadata given, own;
-    if (from == present || !ZOV::prependXmpSidecar(path, &given.blocks))
+    const Sidecar from = sidecarOf(path), present = sidecarOf(copy);
+    if (from.path == present.path || from.packet.trimmed().isEmpty())
         return true;
-    if (ZOV::prependXmpSidecar(copy, &own.blocks))
-        return joinSidecars(given, own, present);
+    if (present.exists()) {
+        EditedMetadata given = readSidecarMetadata(from.path);
+        return joinSidecars(given, readSidecarMetadata(present.path), present.path);
+    }
     const QString name = fileNameOfPath(path);
     const PathParts target(copy);
     // "b.xmp" may also speak for others.
     const QString newName = CompanionFinder().ownsBaseName(target.folder, target.fileName())
-        ? companionNameFor(fileNameOfPath(from), name, target.fileName())
+        ? companionNameFor(fileNameOfPath(from.path), name, target.fileName())
         : target.fileName() + ".xmp";
-    // Some programs note whose sidecar it is.
-    const QString owner = "PreservedFileName=\"%1\"";
-    const QByteArray former = owner.arg(name.toHtmlEscaped()).toUtf8();
-    QByteArray packet = given.blockData(ZOV_BLOCK_XMP);
-    if (name == target.fileName() || !packet.contains(former))
-        return platform::copyFile(from, target.folder + newName, platform::WriteAs::newFile());
-    packet.replace(former, owner.arg(target.fileName().toHtmlEscaped()).toUtf8());
-    return !QFileInfo::exists(target.folder + newName) && writeXmpSidecar(target.folder + newName, packet);
+    if (!isSidecarOfAnother(from.packet, target.fileName(), true))
+        return platform::copyFile(from.path, target.folder + newName, platform::WriteAs::newFile());
+    return !QFileInfo::exists(target.folder + newName)
+        && writeXmpSidecar(target.folder + newName, packetWithoutOwner(from.packet));
 }
 
 static bool giveDescription(const QString &path, const QString &copy)

@@ -1,0 +1,392 @@
+#include "metadata/writing/photometadata.h"
+
+#include "core/appsettings.h"
+#include "core/knownformats.h"
+#include "core/mythumbsettings.h"
+#include "core/pathparts.h"
+#include "libzov/metadata/photoshopresources.h"
+#include "metadata/exiftool/exiftool.h"
+#include "metadata/iptc/iptcblocks.h"
+#include "metadata/metadatablocks.h"
+#include "metadata/writing/sidecars.h"
+#include "metadata/xmp/iptcxmpmap.h"
+#include "metadata/xmp/xmpchange.h"
+#include "metadata/xmp/xmpsupport.h"
+#include "widgets/diskanswer.h"
+
+#include <QDir>
+#include <QMutex>
+#include <QTemporaryFile>
+
+using platform::XmpPacket;
+
+// ---- Reading ----
+
+static std::unique_ptr<XmpPacket> packetOf(const QByteArray &text)
+{
+    EditedMetadata metadata;
+    zovAppendMetadataBlock(&metadata.blocks, ZOV_BLOCK_XMP, text.constData(), size_t(text.size()));
+    return xmp::parse(metadata.blocks);
+}
+
+// A damaged packet says nothing.
+static std::unique_ptr<XmpPacket> ownPacket(const ZOV_METADATA_BLOCK *blocks)
+{
+    std::unique_ptr<XmpPacket> packet;
+    if (!xmp::attempt([&] { packet = xmp::parse(blocks); }))
+        packet = std::make_unique<XmpPacket>();
+    return packet;
+}
+
+// As it stands in a picture. Empty for a sidecar of another form.
+static QByteArray framedPacket(const QByteArray &sidecar)
+{
+    const QByteArray closingTag = "</x:xmpmeta>";
+    const int start = sidecar.indexOf("<x:xmpmeta"), end = sidecar.lastIndexOf(closingTag);
+    if (start < 0 || end < start)
+        return {};
+    return "<?xpacket begin=\"\xEF\xBB\xBF\" id=\"W5M0MpCehiHzreSzNTczkc9d\"?>\n"
+        + sidecar.mid(start, end + closingTag.size() - start) + "\n<?xpacket end=\"w\"?>";
+}
+
+static bool join(ZOV_METADATA_BLOCK **blocks, const QByteArray &sidecar, const MetadataUpdateOptions &options)
+{
+    return !sidecar.trimmed().isEmpty() && xmp::attempt([&] {
+        const auto joined = packetOf(sidecar), own = ownPacket(*blocks);
+        const bool isNamed = forgetSidecarOwner(*joined);
+        if (zovIptcHasBlock(*blocks)) {
+            IptcRecord record;
+            readIptcRecord(*blocks, &record, IptcUtf8);
+            if (overlayIptc(*own, *joined, options.writeHierarchical, &record))
+                storeIptcRecord(blocks, &record, options.utf8Save, zovIptcDigestIsCurrent(*blocks));
+        }
+        // The long list of a raw developer's edits needn't be written anew for each thumbnail.
+        if (const QByteArray framed = framedPacket(sidecar);
+            !isNamed && !framed.isEmpty() && !xmp::hasPacket(*blocks)) {
+            zovSetMetadataBlock(blocks, ZOV_BLOCK_XMP, framed.constData(), size_t(framed.size()));
+            return;
+        }
+        xmp::complete(*joined, *own);
+        xmp::store(*joined, blocks);
+    });
+}
+
+bool joinSidecar(const QString &path, ZOV_METADATA_BLOCK **blocks)
+{
+    return join(blocks, sidecarOf(path).packet, MyThumbSettings::instance()->metadataOptions);
+}
+
+EditedMetadata readMetadata(const QString &path)
+{
+    if (isGuiThread()) {
+        const auto answer = askDisk([=] { return std::make_shared<EditedMetadata>(readMetadata(path)); });
+        return answer ? std::move(**answer) : EditedMetadata();
+    }
+    EditedMetadata metadata = readEmbeddedMetadata(path);
+    metadata.fromSidecar = joinSidecar(path, &metadata.blocks);
+    return metadata;
+}
+
+// ---- ExifTool ----
+
+// As a whole, since ExifTool has no names for what it doesn't know.
+static bool readWithExifTool(const QString &path, ZOV_METADATA_BLOCK **blocks)
+{
+    ExifTool *tool = ExifTool::instance();
+    const QByteArray xmp = tool->run(path, { "-b", "-XMP" });
+    const bool read = tool->succeeded();
+    const QByteArray iptc = tool->run(path, { "-b", "-IPTC" });
+    if (!read || !tool->succeeded())
+        return false;
+    zovRemoveMetadataBlocks(blocks, ZOV_BLOCK_XMP);
+    if (!xmp.isEmpty())
+        zovAppendMetadataBlock(blocks, ZOV_BLOCK_XMP, xmp.constData(), size_t(xmp.size()));
+    const ZOV_METADATA_BLOCK *resources = zovFindMetadataBlock(*blocks, ZOV_BLOCK_PHOTOSHOP);
+    if (!resources && iptc.isEmpty())
+        return true;
+    const std::vector<uint8_t> block = zovReplaceIptcRecords(resources ? resources->data : nullptr,
+        resources ? size_t(resources->size) : 0, reinterpret_cast<const uint8_t *>(iptc.constData()),
+        size_t(iptc.size()));
+    return zovSetMetadataBlock(blocks, ZOV_BLOCK_PHOTOSHOP, block.data(), block.size()) == 0;
+}
+
+static QByteArray iptcRecordsOf(const ZOV_METADATA_BLOCK *blocks)
+{
+    size_t size = 0;
+    const uint8_t *records = zovFindIptcRecords(blocks, &size);
+    return { reinterpret_cast<const char *>(records), records ? int(size) : 0 };
+}
+
+static bool writeWithExifTool(const QString &path, const EditedMetadata &metadata, bool withXmp, bool withIptc)
+{
+    QTemporaryFile xmp, iptc;
+    const auto argument = [](const char *group, QTemporaryFile &file, const QByteArray &data) {
+        if (data.isEmpty())
+            return QStringLiteral("-%1=").arg(group);
+        return file.open() && file.write(data) == data.size() && file.flush()
+            ? QStringLiteral("-%1<=%2").arg(group, file.fileName())
+            : QString();
+    };
+    QStringList arguments;
+    if (withXmp)
+        arguments << argument("XMP", xmp, metadata.blockData(ZOV_BLOCK_XMP));
+    if (withIptc)
+        arguments << argument("IPTC", iptc, iptcRecordsOf(metadata.blocks));
+    if (arguments.contains(QString()))
+        return false;
+    if (!AppSettings::instance()->lotherBackup)
+        arguments.prepend("-overwrite_original");
+    const QByteArray reply = ExifTool::runArgs(path, arguments);
+    return ExifTool::instance()->succeeded()
+        && (reply.contains("1 image files updated") || (!withXmp && reply.contains("1 image files unchanged")));
+}
+
+// ---- Writing ----
+
+// What has changed between two records, in a third. A list that it lacks comes whole.
+static void carryChange(const IptcRecord &before, const IptcRecord &after, IptcRecord *target)
+{
+    for (int dataset = 0; dataset < IptcDatasetCount; ++dataset) {
+        const QByteArrayList former = iptcValues(&before, dataset), now = iptcValues(&after, dataset);
+        if (former == now)
+            continue;
+        QByteArrayList values = isIptcListDataset(dataset) ? iptcValues(target, dataset) : QByteArrayList();
+        const bool isWhole = values.isEmpty();
+        for (const QByteArray &value : former) {
+            if (!now.contains(value))
+                values.removeAll(value);
+        }
+        for (const QByteArray &value : now) {
+            if ((isWhole || !former.contains(value)) && !values.contains(value))
+                values.append(value);
+        }
+        setIptcValues(target, dataset, values);
+    }
+}
+
+static void carryIptc(const EditedMetadata &before, const EditedMetadata &after, EditedMetadata *target)
+{
+    if (iptcRecordsOf(before.blocks) == iptcRecordsOf(after.blocks))
+        return;
+    IptcRecord former, now, record;
+    readIptcRecord(after.blocks, &now, IptcUtf8);
+    // New IPTC data begin with what XMP tells.
+    readIptcByMode(before.blocks, IptcAndXmp, &former);
+    readIptcByMode(target->blocks, IptcAndXmp, &record);
+    record.utf8 = 1;
+    carryChange(former, now, &record);
+    storeIptcRecord(&target->blocks, &record, MyThumbSettings::instance()->metadataOptions.utf8Save,
+        zovIptcDigestIsCurrent(after.blocks));
+}
+
+// Whether the packet says all that has changed in the IPTC data. Of keywords it has the last level alone, too.
+static bool xmpTellsIptc(const EditedMetadata &former, const EditedMetadata &now)
+{
+    IptcRecord before, after, paths, words;
+    readIptcRecord(former.blocks, &before, IptcUtf8);
+    readIptcRecord(now.blocks, &after, IptcUtf8);
+    xmpToIptcRecord(now.blocks, &paths, true);
+    xmpToIptcRecord(now.blocks, &words, false);
+    for (int dataset = 1; dataset < IptcDatasetCount; ++dataset) {
+        const QByteArrayList values = iptcValues(&after, dataset);
+        const QByteArrayList told = iptcValues(&paths, dataset) + iptcValues(&words, dataset);
+        if (values != iptcValues(&before, dataset)
+            && (values.isEmpty() ? !told.isEmpty()
+                                 : std::any_of(values.begin(), values.end(),
+                                     [&](const QByteArray &value) { return !told.contains(value); })))
+            return false;
+    }
+    return true;
+}
+
+static bool storeInFile(const QString &path, const EditedMetadata &former, const EditedMetadata &now, int flags)
+{
+    const bool withXmp = former.blockData(ZOV_BLOCK_XMP) != now.blockData(ZOV_BLOCK_XMP);
+    const bool withIptc = iptcRecordsOf(former.blocks) != iptcRecordsOf(now.blocks);
+    if (!withXmp && !withIptc)
+        return true;
+    bool hasRoomForIptc = isEmbeddedMetadataFormat(former.formatIndex);
+    if (isCameraRawFile(path) || ((flags & WriteAnyFormat) && !storesMetadata(former.formatIndex))) {
+        if (!writeWithExifTool(path, now, withXmp, withIptc))
+            return false;
+        hasRoomForIptc = withIptc
+            && ExifTool::instance()->run(path, { "-b", "-IPTC" }).isEmpty() == iptcRecordsOf(now.blocks).isEmpty();
+    } else if ((withXmp || hasRoomForIptc)
+        && writeIptcXmpToFile(path, withIptc ? now.blockData(ZOV_BLOCK_PHOTOSHOP) : QByteArray(),
+               withXmp ? now.blockData(ZOV_BLOCK_XMP) : QByteArray())
+            != 0) {
+        return false;
+    }
+    return !withIptc || hasRoomForIptc || xmpTellsIptc(former, now);
+}
+
+namespace {
+
+enum UpdateMode { FollowSetting = -1, OnlyEmbedded, SidecarUnlessEmbeddable, AlwaysSidecar };
+
+// One picture with its sidecar, and a change.
+class PhotoChange {
+public:
+    PhotoChange(const QString &path, const MetadataUpdateOptions &options, int flags);
+
+    bool apply(const MetadataChange &change);
+
+private:
+    bool wantsSidecar() const;
+    // None, or one that it has shared with another picture so far.
+    bool beginsSidecar() const { return !isJoined || sidecar.path != xmpSidecarPath(path, options); }
+    bool writeFile();
+    bool writeIptcOfFile();
+    void dropForbiddenBlocks(EditedMetadata *now) const;
+    bool followInSidecar();
+    bool writeSidecar();
+
+    const QString path;
+    const MetadataUpdateOptions &options;
+    const int flags;
+    EditedMetadata own;
+    const Sidecar sidecar;
+    EditedMetadata before, after; // what counts
+    bool isJoined = false; // `before` tells what the sidecar says
+    bool tellsOwn = false; // it is what the file says, and nothing more
+};
+
+} // namespace
+
+PhotoChange::PhotoChange(const QString &path, const MetadataUpdateOptions &options, int flags)
+    : path(path)
+    , options(options)
+    , flags(flags)
+    , own(readEmbeddedMetadata(path))
+    , sidecar(sidecarOf(path, options))
+{
+}
+
+bool PhotoChange::wantsSidecar() const
+{
+    const int mode = options.updateFlags;
+    const bool embeddable = isEmbeddedMetadataFormat(own.formatIndex) && !isCameraRawFile(path);
+    const bool wanted = mode == AlwaysSidecar || (mode == FollowSetting && options.updateSidecar)
+        || (mode == SidecarUnlessEmbeddable && !embeddable);
+    return wanted && !xmpSidecarPath(path, options).isEmpty();
+}
+
+bool PhotoChange::apply(const MetadataChange &change)
+{
+    const bool isRaw = isCameraRawFile(path);
+    // A damaged JPEG can't take metadata either, but that is to be reported.
+    const bool takesMarks
+        = !isRaw && (own.formatIndex < 0 ? canWriteEmbeddedMetadata(path) : storesMetadata(own.formatIndex));
+    const bool mayFail = flags & WriteWherePossible, hasSidecar = sidecar.exists();
+    const bool onlySidecar = flags & WriteSidecarOnly;
+    const bool intoSidecar = !onlySidecar && (wantsSidecar() || (mayFail && !takesMarks && hasSidecar));
+    if (mayFail && !takesMarks && !intoSidecar)
+        return true;
+    const bool intoFile = !onlySidecar && (!intoSidecar || ((flags & WriteAlsoFile) && takesMarks));
+    if (intoFile && isRaw && !readWithExifTool(path, &own.blocks))
+        return false;
+
+    before = EditedMetadata(own.blocks);
+    isJoined = join(&before.blocks, sidecar.packet, options);
+    tellsOwn = !isJoined && !intoSidecar;
+    // What only IPTC tells would be hidden by the first such text in the sidecar.
+    if (intoSidecar)
+        moveIptcIntoXmpPacket(&before.blocks);
+    after = EditedMetadata(before.blocks);
+    if (!change(&after.blocks))
+        return false;
+    if (before.blockData(ZOV_BLOCK_XMP) == after.blockData(ZOV_BLOCK_XMP)
+        && iptcRecordsOf(before.blocks) == iptcRecordsOf(after.blocks))
+        return true;
+    if (intoSidecar)
+        return (intoFile ? writeFile() : writeIptcOfFile()) && writeSidecar();
+    return (!intoFile || writeFile()) && followInSidecar();
+}
+
+void PhotoChange::dropForbiddenBlocks(EditedMetadata *now) const
+{
+    if (!(flags & WriteAllowedBlocks) || options.updateFlags != FollowSetting)
+        return;
+    if (!zovHasMetadataBlock(own.blocks, ZOV_BLOCK_XMP) && !(options.exportFlags & MetadataUpdateOptions::ExportXmp))
+        zovRemoveMetadataBlocks(&now->blocks, ZOV_BLOCK_XMP);
+    if (!zovIptcHasBlock(own.blocks) && !(options.exportFlags & MetadataUpdateOptions::ExportIptc))
+        zovIptcRemove(&now->blocks);
+}
+
+bool PhotoChange::writeFile()
+{
+    EditedMetadata now(tellsOwn ? after.blocks : own.blocks);
+    if (!tellsOwn) {
+        carryIptc(before, after, &now);
+        const bool carried = xmp::attempt([&] {
+            const auto packet = xmp::parse(own.blocks);
+            if (xmp::carryChange(*xmp::parse(before.blocks), *xmp::parse(after.blocks), *packet))
+                xmp::store(*packet, &now.blocks);
+        });
+        if (!carried)
+            return false;
+    }
+    dropForbiddenBlocks(&now);
+    return storeInFile(path, own, now, flags);
+}
+
+// Beside a sidecar that takes the change: for programs that read none, and for what has no place in XMP.
+bool PhotoChange::writeIptcOfFile()
+{
+    const bool isWanted = options.exportKeywords && isEmbeddedMetadataFormat(own.formatIndex) && !isCameraRawFile(path);
+    if (!isWanted && xmpTellsIptc(before, after))
+        return true;
+    if (isCameraRawFile(path) && !readWithExifTool(path, &own.blocks))
+        return false;
+    EditedMetadata now(own.blocks);
+    carryIptc(before, after, &now);
+    dropForbiddenBlocks(&now);
+    return storeInFile(path, own, now, flags);
+}
+
+// Many programs believe the sidecar first, and so do we.
+bool PhotoChange::followInSidecar()
+{
+    if (!isJoined)
+        return sidecar.packet.trimmed().isEmpty();
+    EditedMetadata changed;
+    return xmp::attempt([&] {
+        const auto packet = packetOf(sidecar.packet);
+        if (!xmp::carryChange(
+                *xmp::parse(before.blocks), *xmp::parse(after.blocks), *packet, xmp::Carry::Repeated))
+            return;
+        if (beginsSidecar())
+            forgetSidecarOwner(*packet);
+        xmp::store(*packet, &changed.blocks);
+    }) && (!changed.blocks || writeSidecarOf(path, changed.blockData(ZOV_BLOCK_XMP), options));
+}
+
+bool PhotoChange::writeSidecar()
+{
+    if (!isJoined && !sidecar.packet.trimmed().isEmpty())
+        return false;
+    EditedMetadata changed, lower(own.blocks);
+    moveIptcIntoXmpPacket(&lower.blocks);
+    return xmp::attempt([&] {
+        const auto former = xmp::parse(before.blocks), now = xmp::parse(after.blocks);
+        const auto packet = beginsSidecar() ? xmp::parse(after.blocks) : packetOf(sidecar.packet);
+        XmpPacket nothing;
+        bool isChanged = xmp::carryChange(*former, *now, beginsSidecar() ? nothing : *packet);
+        isChanged |= xmp::hideCleared(*former, *now, *ownPacket(lower.blocks), *packet);
+        if (!isChanged)
+            return;
+        if (beginsSidecar())
+            forgetSidecarOwner(*packet);
+        xmp::store(*packet, &changed.blocks);
+    }) && (!changed.blocks || writeSidecarOf(path, changed.blockData(ZOV_BLOCK_XMP), options));
+}
+
+bool changeMetadata(
+    const QString &path, const MetadataChange &change, const MetadataUpdateOptions &options, int flags)
+{
+    // A raw file and its JPEG may have shared a sidecar so far, and the second one must find what the first has left.
+    static QMutex shots[64];
+    const PathParts file(path);
+    const QMutexLocker lock(&shots[qHash((file.folder + file.baseName).toLower()) % std::size(shots)]);
+    return PhotoChange(path, options, flags).apply(change);
+}

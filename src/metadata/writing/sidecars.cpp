@@ -1,0 +1,185 @@
+#include "metadata/writing/sidecars.h"
+
+#include "core/metadataupdateoptions.h"
+#include "core/pathparts.h"
+#include "disk/sidefiles/companionfiles.h"
+#include "metadata/sidecarfile.h"
+#include "libzov/core/zov.h"
+#include "metadata/writing/metadatatarget.h"
+#include "metadata/xmp/xmpmetadata.h"
+#include "metadata/xmp/xmpsupport.h"
+#include "platform/wholefile.h"
+
+#include <QDeadlineTimer>
+#include <QFileInfo>
+
+// Rating every file of a large folder must not list the folder for each of them, so a listing
+// serves for some multiple of the time that it took.
+template <typename Question>
+static auto askListing(Question question)
+{
+    thread_local CompanionFinder finder;
+    thread_local QDeadlineTimer expiry;
+    const bool expired = expiry.hasExpired();
+    if (expired)
+        finder = CompanionFinder();
+    const auto answer = question(finder);
+    if (expired)
+        expiry.setRemainingTime(finder.listingMs() * 10);
+    return answer;
+}
+
+static QString spellingOnDisk(const QString &folder, const QString &name)
+{
+    if (QFileInfo::exists(folder + name))
+        return name;
+    const QString found = askListing([&](CompanionFinder &finder) { return finder.find(folder, name); });
+    noteSidecarName(found);
+    return found.isEmpty() ? name : found;
+}
+
+static bool ownsBaseName(const PathParts &file)
+{
+    return askListing([&](CompanionFinder &finder) { return finder.ownsBaseName(file.folder, file.fileName()); });
+}
+
+// Files that come from other systems may spell the name in another case.
+static QString findSpelling(const QString &folder, const QString &stem)
+{
+    for (const QString &name : sidecarSpellings(folder, stem)) {
+        if (QFileInfo(folder + name).isFile())
+            return folder + name;
+    }
+    return QString();
+}
+
+// "a.jpg" has its own from a time when there was an "a.png". Other programs' sidecars know nothing of the shared one.
+static bool isLaterWork(const QString &own, const QString &shared)
+{
+    return QFileInfo(own).lastModified() >= QFileInfo(shared).lastModified()
+        && readXmpSidecar(own).left(200).contains("x:xmptk=\"Exempi");
+}
+
+// "a.txt" must not write into the sidecar of "a.dng".
+static bool mayHaveSidecar(const PathParts &file, const MetadataUpdateOptions &options)
+{
+    return isPictureOrFilm(file.fileName()) && options.sidecarFlags.value(sidecarFlagIndex(file.extension));
+}
+
+// It names its picture, so nobody else reads it.
+static bool isAddressed(const Sidecar &sidecar)
+{
+    return sidecar.packet.contains("photoshop:SidecarForExtension");
+}
+
+Sidecar sidecarOf(const QString &picture, const MetadataUpdateOptions &options)
+{
+    const PathParts file(picture);
+    if (!mayHaveSidecar(file, options))
+        return {};
+    const auto read = [&](const QString &path) {
+        const Sidecar found{ path, path.isEmpty() ? QByteArray() : readXmpSidecar(path) };
+        return isSidecarOfAnother(found.packet, file.fileName(), options.sidecarPreserved) ? Sidecar() : found;
+    };
+    const Sidecar own = read(findSpelling(file.folder, file.fileName()));
+    const Sidecar shared = read(findSpelling(file.folder, file.baseName));
+    if (!own.exists() || !shared.exists())
+        return own.exists() ? own : shared;
+    // Of two, the one that the program writes.
+    const bool isShared = options.useFilenameXmp && (isAddressed(shared) || ownsBaseName(file));
+    return isShared && !isLaterWork(own.path, shared.path) ? shared : own;
+}
+
+// Programs don't agree on "a.xmp" and "a.jpg.xmp". A second sidecar would hide all that the first one holds.
+QString xmpSidecarPath(const QString &picture, const MetadataUpdateOptions &options)
+{
+    const PathParts file(picture);
+    if (!mayHaveSidecar(file, options))
+        return {};
+    const bool ownsName = ownsBaseName(file);
+    const QString ownName = file.fileName() + ".xmp";
+    if (const Sidecar present = sidecarOf(picture, options); present.exists()
+        && (ownsName || isAddressed(present) || !fileNameOfPath(present.path).compare(ownName, Qt::CaseInsensitive)))
+        return present.path;
+    const QString shared = file.folder + spellingOnDisk(file.folder, file.baseName + ".xmp");
+    return options.useFilenameXmp && ownsName && !QFileInfo::exists(shared)
+        ? shared
+        : file.folder + spellingOnDisk(file.folder, ownName);
+}
+
+static QByteArray changedPacket(const QByteArray &packet, const std::function<void(platform::XmpPacket &)> &change)
+{
+    EditedMetadata metadata;
+    zovAppendMetadataBlock(&metadata.blocks, ZOV_BLOCK_XMP, packet.constData(), size_t(packet.size()));
+    const bool changed = xmp::attempt([&] {
+        const auto parsed = xmp::parse(metadata.blocks);
+        change(*parsed);
+        xmp::store(*parsed, &metadata.blocks);
+    });
+    return changed ? metadata.blockData(ZOV_BLOCK_XMP) : QByteArray();
+}
+
+bool forgetSidecarOwner(platform::XmpPacket &packet)
+{
+    const std::pair<const char *, const char *> names[]
+        = { { xmp::photoshop, "SidecarForExtension" }, { xmp::mediaManagement, "PreservedFileName" } };
+    bool found = false;
+    for (const auto &[schema, name] : names) {
+        found |= packet.property(schema, name).has_value();
+        packet.removeProperty(schema, name);
+    }
+    return found;
+}
+
+QByteArray packetWithoutOwner(const QByteArray &packet)
+{
+    return changedPacket(packet, forgetSidecarOwner);
+}
+
+bool writeSidecarOf(const QString &picture, QByteArray packet, const MetadataUpdateOptions &options)
+{
+    const PathParts file(picture);
+    const QString target = xmpSidecarPath(picture, options);
+    if (target.isEmpty())
+        return false;
+    if (!fileNameOfPath(target).compare(file.baseName + ".xmp", Qt::CaseInsensitive)) {
+        bool hasNamesakes = false;
+        for (const QString &name :
+            askListing([&](CompanionFinder &finder) { return finder.namesakes(file.folder, file.fileName()); })) {
+            const QString other = file.folder + name;
+            if (name == file.fileName() || !QFileInfo::exists(other))
+                continue;
+            hasNamesakes = true;
+            const Sidecar read = sidecarOf(other, options);
+            if (read.path != target || read.packet.trimmed().isEmpty() || isAddressed(read))
+                continue;
+            const QByteArray copy = packetWithoutOwner(read.packet);
+            if (copy.isEmpty() || !writeXmpSidecar(other + ".xmp", copy))
+                return false;
+        }
+        // Else they would read it from now on.
+        const QByteArray extension = file.extension.toUpper().toUtf8();
+        if (hasNamesakes)
+            packet = changedPacket(packet, [&](platform::XmpPacket &parsed) {
+                parsed.setProperty(xmp::photoshop, "SidecarForExtension", extension);
+            });
+        if (packet.isEmpty())
+            return false;
+    }
+    return writeXmpSidecar(target, packet);
+}
+
+bool writeXmpSidecar(const QString &sidecarPath, const QByteArray &xmp)
+{
+    const auto as = platform::WriteAs::thisFile(sidecarPath);
+    if (QFileInfo(sidecarPath).size() > 0) {
+        const EditedMetadata old = readSidecarMetadata(sidecarPath);
+        if (old.fromSidecar ? !XmpMetadata(old.blocks).isValid() : readXmpSidecar(sidecarPath).isEmpty())
+            return false;
+    }
+    const QByteArray closingTag = "</x:xmpmeta>";
+    const int start = xmp.indexOf("<x:xmpmeta"), end = xmp.lastIndexOf(closingTag);
+    const QByteArray text
+        = start >= 0 && end > start ? QByteArray(xmp.mid(start, end - start) + closingTag + '\n') : xmp;
+    return platform::writeWholeFile(sidecarPath, as, text);
+}

@@ -1,0 +1,26 @@
+// Two packets of one photo: the file's own and that of its sidecar. Both throw platform::XmpError. Any thread.
+#pragma once
+
+#include "platform/xmptoolkit.h"
+
+namespace xmp {
+
+// Adds what the packet doesn't tell. A list that it has counts whole, and so do keywords, label and faces in the words of
+// other programs. An empty property hides one that was cleared.
+void complete(platform::XmpPacket &packet, const platform::XmpPacket &lower);
+
+enum class Carry {
+    All,
+    Repeated, // only what the target tells, too
+};
+
+// Lays what differs between two packets over a third: of a list the items that came and went, of a structure its
+// fields. A list that the target lacks comes whole. True when the target has changed.
+bool carryChange(const platform::XmpPacket &before, const platform::XmpPacket &after, platform::XmpPacket &target,
+    Carry carry = Carry::All);
+
+// What has gone between two packets, but would come back from the lower one, gets an empty property in the upper one. True when one did.
+bool hideCleared(const platform::XmpPacket &before, const platform::XmpPacket &after, const platform::XmpPacket &lower,
+    platform::XmpPacket &upper);
+
+} // namespace xmp
