@@ -16,12 +16,19 @@ add_library(program_pch OBJECT ${PROJECT_SOURCE_DIR}/src/core/pch.cpp)
 target_link_libraries(program_pch PRIVATE program_options)
 target_precompile_headers(program_pch PRIVATE <core/pch.h>)
 
-# Given this checksum, ccache doesn't read the 120 MB of the compiled header for every file.
-set(compiledHeader CMakeFiles/program_pch.dir/cmake_pch.hxx.gch)
-add_custom_command(OUTPUT ${compiledHeader}.sum
-    COMMAND ${CMAKE_COMMAND} -E md5sum ${compiledHeader} > ${compiledHeader}.sum
+# Given this checksum, ccache doesn't read the 120 MB of the compiled header for every file. It is that of the headers'
+# texts: the compiled one is never the same twice, so another checkout's build would find none of the objects.
+set(headerTexts CMakeFiles/program_pch.dir/texts)
+set(checksum CMakeFiles/program_pch.dir/cmake_pch.hxx.gch.sum)
+add_custom_command(OUTPUT ${checksum}
+    COMMAND ${CMAKE_CXX_COMPILER} -w -std=gnu++17 -fPIC
+        "-I$<JOIN:$<TARGET_PROPERTY:program_pch,INCLUDE_DIRECTORIES>,;-I>"
+        "-D$<JOIN:$<TARGET_PROPERTY:program_pch,COMPILE_DEFINITIONS>,;-D>"
+        -E -P -dD -x c++ ${PROJECT_SOURCE_DIR}/src/core/pch.h -o ${headerTexts}
+    COMMAND ${CMAKE_COMMAND} -E md5sum ${headerTexts} > ${checksum}
+    COMMAND_EXPAND_LISTS
     DEPENDS program_pch $<TARGET_OBJECTS:program_pch>)
-add_custom_target(program_pch_checksum DEPENDS ${compiledHeader}.sum)
+add_custom_target(program_pch_checksum DEPENDS ${checksum})
 
 function(use_moc target)
     set_target_properties(${target} PROPERTIES AUTOMOC ON AUTOGEN_PARALLEL 2)

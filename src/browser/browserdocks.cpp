@@ -27,6 +27,10 @@
 
 #include <QDockWidget>
 
+// MyThumbSettings::tagReset
+static constexpr int resetAfterOperation = 0;
+static constexpr int resetInNewFolder = 1;
+
 static const BrowserDocks::Dock sourceDocks[]
     = { BrowserDocks::Folders, BrowserDocks::Favorites, BrowserDocks::CatalogFilter };
 
@@ -58,6 +62,7 @@ BrowserDocks::BrowserDocks(const BrowserParts &parts)
         connect(docks[i], &QDockWidget::visibilityChanged, this,
             [this, i](bool visible) { onVisibilityChanged(Dock(i), visible); });
     }
+    connect(parts.files->model(), &ItemModel::folderChanged, this, &BrowserDocks::onFolderChanged);
     docks[Categories]->setAcceptDrops(true);
     docks[Sets]->setAcceptDrops(true);
 }
@@ -219,8 +224,20 @@ void BrowserDocks::createHistogram()
 
 void BrowserDocks::operationIsDone()
 {
-    if (filterView)
-        filterView->filterModel()->operationIsDone();
+    if (MyThumbSettings::instance()->tagReset == resetAfterOperation)
+        parts.files->model()->clearTags();
+    else if (filterView)
+        filterView->filterModel()->updateTaggedLabel();
+}
+
+// A list of the tagged files is no new folder, nor is the same one when it is read again.
+void BrowserDocks::onFolderChanged(const QString &pathname)
+{
+    if (!parts.files->model()->showsFolder() || pathname == lastFolder)
+        return;
+    const bool isFirst = std::exchange(lastFolder, pathname).isEmpty();
+    if (!isFirst && MyThumbSettings::instance()->tagReset == resetInNewFolder)
+        parts.files->model()->clearTags();
 }
 
 void BrowserDocks::updatePanels(bool loaded)

@@ -39,7 +39,7 @@ public:
     CategoryView *catalogFilter() const { return filterView; }
     InfoCategoryView *categories() const { return categoriesView; }
 
-    // Files or their records have changed: the catalog filter counts again.
+    // Files or their records have changed: the user may want the tags cleared, and the catalog filter counts again.
     void operationIsDone();
     // The metadata and histogram docks show the previewed picture, or nothing.
     void updatePanels(bool loaded);
@@ -54,6 +54,7 @@ public:
 
 private:
     void onVisibilityChanged(Dock which, bool visible);
+    void onFolderChanged(const QString &pathname);
     void fill(Dock which);
     void createFavorites();
     void createCatalogFilter();
@@ -74,6 +75,7 @@ private:
     EmptyHint *summaryHint = nullptr;
     EmptyHint *histogramHint = nullptr;
     bool previewLoaded = false;
+    QString lastFolder;
     // One bit for each source dock, by its number: which were open, and which in front, when they were hidden.
     int panelVisibility = 0xFFFF;
     int frontPanels = 0;

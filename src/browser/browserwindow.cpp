@@ -28,6 +28,7 @@
 #include "views/folders/toolbarsearch.h"
 #include "views/info/previewinfo.h"
 #include "widgets/commands/mainmenu.h"
+#include "widgets/diskanswer.h"
 
 #include <QDockWidget>
 #include <QMenuBar>
@@ -215,7 +216,12 @@ void BrowserWindow::checkDrives(const QString &changedRoot)
         return;
     // The folder that is watched went with its disk. Another one may have come in its place.
     model->stopLoading(true);
-    model->checkContentOfCurrent();
+    // What comes back with its disk into an empty list is not new, and nobody wants it selected.
+    const auto isThere = [folder = model->pathname()] { return QFileInfo(folder).isDir(); };
+    if (model->allItems().size() <= 1 && askDiskBriefly(isThere).value_or(false))
+        model->reopen(model->mode() == ItemModel::SubfoldersMode);
+    else
+        model->checkContentOfCurrent();
     model->startLoading();
     parts.folders->setPathname(model->pathname());
 }

@@ -1,8 +1,7 @@
 #include "browser/fileclipboard.h"
 
-#include "image/zovfrontend.h"
+#include "image/pictureload.h"
 #include "items/model/itemdata.h"
-#include "widgets/diskanswer.h"
 
 #include <QClipboard>
 
@@ -28,17 +27,9 @@ void copyItemTextsToClipboard(const QList<ItemData *> &items, ItemText kind)
         QApplication::clipboard()->setText(lines.join('\n'));
 }
 
-void copyImageToClipboard(const QString &path)
+void copyImageToClipboard(const PictureSource &picture)
 {
-    const auto load = [path] {
-        ZovScopedBitmap record;
-        ZovFileInfo info;
-        if (ZOV::load(path, &record, LoadParams::forViewer(path), &info))
-            return QImage();
-        ZOV::applyExifOrientation(&record, &info);
-        return ZOV::toImage(&record);
-    };
-    const QImage image = askDisk(load).value_or(QImage());
+    const QImage image = askForPicture(picture).toImage();
     if (!image.isNull())
         QApplication::clipboard()->setImage(image);
 }

@@ -2,6 +2,8 @@
 // platform::setClipboardFiles. An empty list leaves the clipboard alone. GUI thread.
 #pragma once
 
+#include "image/picturesource.h"
+
 #include <QStringList>
 
 class ItemData;
@@ -10,4 +12,4 @@ enum class ItemText { FullPath, Folder, FileName };
 
 void copyItemTextsToClipboard(const QList<ItemData *> &items, ItemText kind);
 // At full size.
-void copyImageToClipboard(const QString &path);
+void copyImageToClipboard(const PictureSource &picture);

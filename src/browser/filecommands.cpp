@@ -3,6 +3,7 @@
 #include "browser/browserdocks.h"
 #include "browser/browsernavigation.h"
 #include "browser/browserwindow.h"
+#include "browser/selectiontools.h"
 #include "catalog/cdb.h"
 #include "core/appsettings.h"
 #include "core/displaytext.h"
@@ -13,6 +14,7 @@
 #include "items/model/itemmodel.h"
 #include "items/model/itemselectionmodel.h"
 #include "items/model/selectionsource.h"
+#include "items/model/subject.h"
 #include "items/operations/renamefile.h"
 #include "platform/clipboard.h"
 #include "tools/rename/dlgrename.h"
@@ -68,11 +70,9 @@ void FileCommands::copyTexts(ItemText kind)
 
 void FileCommands::copyImage()
 {
-    const ItemSelection selection = source().selectionAsk(SelectionSource::Selected | SelectionSource::WithoutSidecars);
-    // Of several, the one in the preview.
-    const int shown = selection.rows().indexOf(parts.files->selectionModel()->currentRow());
-    if (!selection.isEmpty())
-        copyImageToClipboard(selection.at(qMax(shown, 0)).localFilePath());
+    const Subject subject = parts.tools->subject(SelectionSource::Selected | SelectionSource::WithoutSidecars);
+    if (subject.place() != Subject::Nothing)
+        copyImageToClipboard(subject.picture());
 }
 
 void FileCommands::paste()

@@ -7,6 +7,7 @@
 #include "items/maintenance/catalogtransfer.h"
 #include "items/model/itemmodel.h"
 #include "items/model/itemselectionmodel.h"
+#include "items/model/subject.h"
 #include "items/operations/iptcjob.h"
 #include "items/operations/itemprocess.h"
 #include "platform/shell.h"
@@ -43,6 +44,7 @@
 #include "views/folders/myfolderview.h"
 #include "views/info/maplinks.h"
 #include "views/info/previewinfo.h"
+#include "views/picture/myview.h"
 #include "widgets/diskanswer.h"
 
 // Without the backups of earlier changes: a slideshow would have each photo twice.
@@ -59,6 +61,15 @@ SelectionSource SelectionTools::committedSelection() const
 {
     parts.info->checkChanges();
     return SelectionSource(parts.files->selectionModel());
+}
+
+Subject SelectionTools::subject(int flags) const
+{
+    const ItemSelection files = committedSelection().selectionAsk(flags);
+    const ItemData *item = parts.files->selectionModel()->currentItem();
+    const QString current = item ? item->filePath() : QString();
+    const MyView *preview = parts.info->view();
+    return Subject(files, current, preview && preview->fileName() == current ? preview->shownPage() : -1);
 }
 
 void SelectionTools::packIntoArchive()
@@ -106,22 +117,22 @@ void SelectionTools::sendByEmail()
 {
     QPointer<DlgEmail> dialog = new DlgEmail(parts.window);
     const int files = SelectionSource::Selected | SelectionSource::WithoutBackups;
-    dialog->execAndSend(committedSelection().openWithFiles(files), QString(), true);
+    dialog->execAndSend(subject(files).pictures(), QString(), true);
     delete dialog;
 }
 
 void SelectionTools::sendByFtp()
 {
-    DlgFtp::execForFiles(parts.window, committedSelection().openWithFiles(SelectionSource::Selected));
+    DlgFtp::execForFiles(parts.window, subject(SelectionSource::Selected).pictures());
 }
 
 void SelectionTools::uploadToWeb()
 {
-    const QString file = committedSelection().openWithFiles(SelectionSource::Selected).value(0);
-    if (file.isEmpty())
+    const PictureSource picture = subject(SelectionSource::Selected).picture();
+    if (picture.path.isEmpty())
         return;
     const QPointer<DlgUpload> dialog = new DlgUpload(parts.window);
-    dialog->execFor(file);
+    dialog->execFor(picture);
     delete dialog;
 }
 
@@ -225,9 +236,9 @@ void SelectionTools::transferMetadata()
 
 void SelectionTools::addBanner()
 {
-    editFiles([this](const SelectionSource &files) {
+    editFiles([this](const SelectionSource &) {
         const QPointer<DlgBanner> dialog = new DlgBanner(parts.window);
-        const bool written = runBannerDialog(dialog, files);
+        const bool written = runBannerDialog(dialog, subject(SelectionSource::Selected).pictures());
         delete dialog;
         if (written)
             parts.info->reload();
@@ -240,7 +251,7 @@ void SelectionTools::makeContactSheet()
     const QPointer<DlgContactSheet> dialog = new DlgContactSheet(parts.window);
     connect(dialog, &DlgContactSheet::openBrowserRequested, parts.window, &BrowserWindow::setFilename,
         Qt::QueuedConnection);
-    runContactSheetDialog(dialog, committedSelection().openWithFiles(photos));
+    runContactSheetDialog(dialog, subject(photos).pictures());
     delete dialog;
 }
 
@@ -256,14 +267,14 @@ void SelectionTools::makeMultiPageFile()
 void SelectionTools::splitPictures()
 {
     const QPointer<DlgSplit> dialog = new DlgSplit(parts.window);
-    dialog->runSplitDialog(committedSelection().openWithFiles(photos));
+    dialog->runSplitDialog(subject(photos).pictures());
     delete dialog;
 }
 
 void SelectionTools::joinPictures()
 {
     const QPointer<DlgStrip> dialog = new DlgStrip(parts.window);
-    const Bitmap joined = runStripDialog(dialog, committedSelection().openWithFiles(photos));
+    const Bitmap joined = runStripDialog(dialog, subject(photos).pictures());
     delete dialog;
     if (!joined.isNull())
         emit parts.window->openNewTab(nextStripName(), joined);
@@ -271,12 +282,9 @@ void SelectionTools::joinPictures()
 
 void SelectionTools::setWallpaper()
 {
-    editFiles([this](const SelectionSource &files) {
-        const QPointer<DlgWallpaper> dialog = new DlgWallpaper(parts.window);
-        runWallpaperDialog(dialog, files);
-        delete dialog;
-        return false;
-    });
+    const QPointer<DlgWallpaper> dialog = new DlgWallpaper(parts.window);
+    dialog->runForPicture(subject(SelectionSource::Selected).picture());
+    delete dialog;
 }
 
 void SelectionTools::printPictures()
@@ -293,11 +301,11 @@ void SelectionTools::importFiles()
 
 void SelectionTools::exportPicture()
 {
-    const QString file = committedSelection().openWithFiles(photos).value(0);
-    if (file.isEmpty())
+    const PictureSource picture = subject(photos).picture();
+    if (picture.path.isEmpty())
         return;
     const QPointer<DlgExport> dialog = new DlgExport(parts.window);
-    dialog->init(file, Bitmap());
+    dialog->init(picture);
     delete dialog;
 }
 

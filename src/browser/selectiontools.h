@@ -10,10 +10,14 @@
 
 class QAction;
 class SelectionSource;
+class Subject;
 
 class SelectionTools : public QObject {
 public:
     explicit SelectionTools(const BrowserParts &parts);
+
+    // The selected files, for SelectionSource's flags, as the user sees them.
+    Subject subject(int flags) const;
 
     void packIntoArchive();
     void convertInto(int format);

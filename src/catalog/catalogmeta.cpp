@@ -93,6 +93,7 @@ QByteArray buildCatalogMeta(const ZovFileInfo &fileInfo, int itemFlags)
     meta.append(info.compressionText, int(qstrnlen(info.compressionText, sizeof info.compressionText - 1))).append('\0');
     meta.append(info.comment).append('\0');
     meta += packMetadataBlocks(info.metadata);
+    appendInt32(meta, info.colorModel); // earlier versions end before it
     platform::trace("BLOB length %d \n", meta.size());
     return meta;
 }
@@ -148,6 +149,7 @@ bool readCatalogMeta(ZovFileInfo &fileInfo, int &itemFlags, const QByteArray &me
         block->next = info.metadata;
         info.metadata = block;
     }
+    info.colorModel = uint16_t(in.le32());
     fileInfo.assign(info);
     itemFlags = flags;
     return true;

@@ -7,6 +7,9 @@
 struct ZOV_METADATA_BLOCK;
 class ZovFileInfo;
 
+// Files that the catalog knows in a lower version are read again when they come on the screen.
+constexpr int catalogMetaVersion = 1;
+
 QByteArray buildCatalogMeta(const ZovFileInfo &info, int itemFlags);
 QByteArray packMetadataBlocks(const ZOV_METADATA_BLOCK *blocks);
 

@@ -2,8 +2,8 @@
 // One object serves all threads, and each method is done whole or not at all. While the catalog is closed
 // or switched off, methods do nothing and answer -1, false or an empty list. None shows a message.
 //
-// Folders are given in their stored form (CatalogSettings::toStoredPath) and compared exactly; a missing
-// last "/" is added. A "result code" is SQLite's, 0 for success.
+// Files and folders are given by their whole paths, which are compared exactly. The catalog may store another form of
+// them (CatalogSettings::toStoredPath) and answers with that. A "result code" is SQLite's, 0 for success.
 #pragma once
 
 #include "catalog/catalogrows.h"
@@ -18,6 +18,8 @@
 
 struct CatalogSearch;
 struct CatalogSearchHit;
+struct FileMarks;
+struct FileRow;
 struct ZOV_BITMAP;
 class ZovFileInfo;
 
@@ -97,72 +99,63 @@ public:
     int listFolders(QList<TextNumber> &folders);
     int getFolderFiles(int folderId, QList<TextNumber> &files);
     int getFolderOfImage(int imageId);
-    int getImageId(const QString &folder, const QString &name);
+    int getImageId(const QString &path);
     int getImageIdInFolder(const QString &name, int folderId);
-    int getOrCreateImageId(const QString &folder, const QString &name, const QDateTime &modified, qint64 size);
-    int getOrAddImage(const QString &folder, const QString &name, const QDateTime &modified, qint64 size);
+    int getOrCreateImageId(const QString &path, const QDateTime &modified, qint64 size);
+    int getOrAddImage(const QString &path, const QDateTime &modified, qint64 size);
     bool getImagePath(int imageId, QString &folder, QString &name);
     bool getImageMeta(int imageId, QString &folder, QString &name, ZovFileInfo &info);
 
-    int addImage(const QString &folder, const QString &name, int imageId, const QDateTime &modified, qint64 size,
-        const ZOV_BITMAP *thumbnail, const ZovFileInfo &info, int itemFlags, int rating, int colorLabel);
-    int writeImage(int folderId, const QString &name, int imageId, const QDateTime &modified, qint64 size,
-        const ZOV_BITMAP *thumbnail, const ZovFileInfo &info, int itemFlags, int rating, int colorLabel);
-    // With a record of encodeThumbnail(), which may have been made on another thread; an empty one for none.
-    int writeEncodedImage(int folderId, const QString &name, int imageId, const QDateTime &modified, qint64 size,
-        const QByteArray &record, const ZovFileInfo &info, int itemFlags, int rating, int colorLabel);
+    // What a reading of the file has found, and its thumbnail: a record of encodeThumbnail(), which may have been made on
+    // another thread, an empty one for none, or null to keep the stored one. Answers the image id. Of a file that was not
+    // read to its end the catalog takes nothing. The user's marks stay; see takeFileMarks().
+    int storeFile(const QString &path, const QDateTime &modified, qint64 size, const QByteArray *record,
+        const ZovFileInfo &info, int itemFlags);
     void updateImageMeta(int imageId, qint64 size, const ZovFileInfo *info, int itemFlags, const QDateTime &modified);
 
-    // True when the row still describes the file. Id, rating, label and mark are set for a stale row too.
-    bool readImage(const QString &folder, const QString &name, const QDateTime &modified, qint64 size, int &imageId,
-        ZovFileInfo *info, int &itemFlags, int &rating, int &colorLabel, bool &tagged);
-    bool readImageInfo(const QString &folder, const QString &name, const QDateTime &modified, qint64 size, int &imageId,
-        ZovFileInfo *info, int &itemFlags, int &rating, int &colorLabel, bool &tagged);
+    FileRow readRow(const QString &path, const QDateTime &modified, qint64 size);
 
     // Dates are stored as local time, so after a journey they may be some hours off.
     bool isStoredDate(const QByteArray &stored, const QDateTime &modified) const;
 
-    // False for a row that was made only to hold a rating, a category or a place in an album: the keywords and
-    // marks of its file are still to be imported.
-    bool hasBeenRead(int imageId);
-
     // The image id, -1 without a row, 0 while the catalog is closed.
-    int getRatingColorTag(const QString &folder, const QString &name, int &rating, int &colorLabel, bool &tagged);
-    int getRatingColor(const QString &folder, const QString &name, int &rating, int &colorLabel);
+    int getRatingColorTag(const QString &path, int &rating, int &colorLabel, bool &tagged);
+    int getRatingColor(const QString &path, int &rating, int &colorLabel);
     int getRating(int imageId);
     int getColorLabel(int imageId);
 
-    // By file name; with subfolders, by stored folder and file name.
+    // By file name; with subfolders, by path.
     QHash<QString, CatalogEntry> getFolderImages(const QString &folder, bool withSubfolders);
 
     // These two add a file that has no row yet, and answer its id.
-    int setRating(const QString &folder, const QString &name, int rating, qint64 size, const QDateTime &modified);
-    int setColorLabel(
-        const QString &folder, const QString &name, int colorLabel, qint64 size, const QDateTime &modified);
+    int setRating(const QString &path, int rating, qint64 size, const QDateTime &modified);
+    int setColorLabel(const QString &path, int colorLabel, qint64 size, const QDateTime &modified);
 
     // Size 0 keeps the stored size and date, a null date keeps the date.
     bool setRatingById(int imageId, int rating, qint64 size = 0, const QDateTime &modified = {});
     bool setColorLabelById(int imageId, int colorLabel, qint64 size = 0, const QDateTime &modified = {});
-    int setRatingColor(const QString &folder, const QString &name, int rating, int colorLabel);
 
-    // What the row and its file last agreed on, as rating | label << 8; and to be told after a read or a write.
+    // What the row and its file last agreed on, as rating | label << 8.
     int sharedMarks(int imageId);
-    void noteFileMarks(int imageId, int rowMarks, int fileMarks);
+    // Puts those of the file into the row, as far as they may, and answers what the row has now.
+    int takeFileMarks(int imageId, const FileMarks &marks);
+    // After a write into the file.
+    void noteFileMarks(int imageId, int marksInFile);
 
-    void invalidateImage(int imageId);
-    void resetImageSize(const QString &folder, const QString &name);
+    void invalidateImage(int imageId); // the file is to be read again
     void setImageProp(int imageId, int prop, const QStringList &values);
     QStringList getImageProp(int imageId, int prop);
     void deleteImageProp(int imageId, int prop);
 
-    void copyImage(const QString &folder, const QString &name, const QString &newFolder, const QString &newName);
+    // For a file that copies, moves and renames put in the place of another one, that one's row is deleted first. Any
+    // other row that has the name already keeps its marks.
+    void copyImage(const QString &path, const QString &newPath);
     void copyImageById(int imageId, const QString &newFolder, const QString &newName);
-    void moveImage(const QString &folder, const QString &name, const QString &newFolder, const QString &newName);
+    void moveImage(const QString &path, const QString &newPath); // of a folder, too
     // The user gave it a rating, label, category or album.
     bool isClassified(int imageId);
     // Before one of two equal files goes: the other gets the rating, label, categories and albums that it lacks.
-    void giveMarksToCopy(
-        int imageId, const QString &folder, const QString &name, const QDateTime &modified, qint64 size);
+    void giveMarksToCopy(int imageId, const QString &copy, const QDateTime &modified, qint64 size);
     void moveImageById(int imageId, const QString &newFolder, const QString &newName, bool isFolder);
     void renameImage(int imageId, const QString &newName);
     void renameFolder(int imageId, const QString &parentFolder, const QString &oldName, const QString &newName);
@@ -170,7 +163,7 @@ public:
     void relocateFolders(const QString &oldPrefix, const QString &newPrefix, NewerRows newer = UnderNewPath,
         const QSet<int> &stayingImages = {});
 
-    void deleteImage(const QString &folder, const QString &name);
+    void deleteImage(const QString &path);
     void deleteImageById(int imageId);
     void deleteFolderTree(const QString &folder);
     void deleteFolderById(int folderId);
@@ -180,8 +173,6 @@ public:
     void setThumbCompression(int mode);
     void setThumbSize(int width, int height);
     QByteArray encodeThumbnail(const ZOV_BITMAP &bitmap) const;
-    int storeThumbnail(int imageId, const ZOV_BITMAP *bitmap, const ZovFileInfo *info, int itemFlags);
-    int storeEncodedThumbnail(int imageId, const QByteArray &record, const ZovFileInfo *info, int itemFlags);
     bool readThumbnail(int imageId, ZOV_BITMAP *bitmap);
     QByteArray readThumbnailText(int imageId); // for decoding on another thread
     static bool decodeThumbnail(const QByteArray &storedText, ZOV_BITMAP *bitmap);
@@ -218,7 +209,7 @@ public:
     void deleteUnusedTags();
     void mergeTags(const QList<int> &tagIds, int targetId);
 
-    int assignTag(const QString &folder, const QString &name, int tagId, const QDateTime &modified, qint64 size);
+    int assignTag(const QString &path, int tagId, const QDateTime &modified, qint64 size);
     void assignTagRaw(int imageId, int tagId);
     void unassignTag(int imageId, int tagId);
     void clearImageTags(int imageId);
@@ -253,7 +244,7 @@ public:
     bool clearAlbum(int albumId);
     void addImagesToAlbum(const QVector<int> &imageIds, int albumId);
     void removeImageFromAlbum(const QVector<int> &imageIds, int albumId);
-    int setTagged(const QString &folder, const QString &name, bool tagged, qint64 size, const QDateTime &modified);
+    int setTagged(const QString &path, bool tagged, qint64 size, const QDateTime &modified);
     void setTaggedById(int imageId, bool tagged);
     void clearTagged();
     int getAlbumImageCount();
@@ -264,10 +255,9 @@ public:
         const QList<int> &tagIds, const QList<int> &excludedTagIds, bool matchAll, int mode, const QString &folder);
     QList<CatalogFileEntry> getImagesWithTag(int tagId, int mode, const QString &folder); // -1: without any
     QList<CatalogFileEntry> getAllImages(int mode, const QString &folder);
-    QList<CatalogFileEntry> getImagesByRatingColor(
-        const QList<int> &ratings, const QList<int> &colorLabels, int mode, const QString &folder);
     QList<CatalogFileEntry> getImagesByFilter(const QList<int> &ratings, const QList<int> &colorLabels,
-        const QList<int> &tagIds, bool tagged, bool matchAll, int mode, const QString &folder);
+        const QList<int> &tagIds, const QList<int> &excludedTagIds, bool tagged, bool matchAll, int mode,
+        const QString &folder);
     QList<CatalogFileEntry> getAlbumImages(int albumId);
     QList<CatalogFileEntry> getTaggedImagesInFolder(int mode, const QString &folder);
     QList<CatalogFileEntry> getImagesWithProp(int prop, const QString &value);
@@ -321,10 +311,15 @@ private:
     QList<TagRow> queryTags(const Sql &sql, const SqlValues &values = {});
     QList<CatalogFileEntry> queryFiles(const QByteArray &condition, int mode, const QString &folder);
 
+    struct Place {
+        QString folder, name; // as they are stored
+    };
+    static Place placeOf(const QString &path);
     static QString folderKey(const QString &folder);
+    static QString withLastSlash(const QString &storedFolder);
     static QString endOfSubtree(const QString &folderKey);
 
-    int changeImage(const QString &folder, const QString &name, const QDateTime &modified, qint64 size,
+    int changeImage(const QString &path, const QDateTime &modified, qint64 size,
         const std::function<void(int imageId)> &change);
     void updateSizeAndDate(int imageId, qint64 size, const QDateTime &modified);
     bool setMark(const char *sql, int imageId, int value, qint64 size, const QDateTime &modified);
@@ -336,6 +331,7 @@ private:
     void deleteImagesWhere(const QByteArray &condition, const SqlValues &values);
     void deleteFolderIfEmpty(int folderId);
     void placeImage(int imageId, int folderId, const QString &name);
+    void addMarks(int imageId, int copyId);
     QList<TextNumber> foldersToRename(const QString &oldPrefix, const QString &newPrefix);
     void renameSubtree(const QString &oldPrefix, const QString &newPrefix);
     void mergeFolder(int folderId, int targetId);

@@ -50,9 +50,9 @@ void CDB::removeImageFromAlbum(const QVector<int> &imageIds, int albumId)
     });
 }
 
-int CDB::setTagged(const QString &folder, const QString &name, bool tagged, qint64 size, const QDateTime &modified)
+int CDB::setTagged(const QString &path, bool tagged, qint64 size, const QDateTime &modified)
 {
-    return changeImage(folder, name, modified, size, [&](int imageId) { setTaggedById(imageId, tagged); });
+    return changeImage(path, modified, size, [&](int imageId) { setTaggedById(imageId, tagged); });
 }
 
 void CDB::setTaggedById(int imageId, bool tagged)

@@ -1,12 +1,27 @@
 // Folder rows, and keeping the catalog in step when files and folders are copied, moved, renamed or deleted.
 #include "catalog/cdb.h"
 
+#include "core/catalogsettings.h"
+#include "core/pathparts.h"
+#include "platform/lastslash.h"
+
 // The base path itself is stored as a bare "@".
+QString CDB::withLastSlash(const QString &storedFolder)
+{
+    if (storedFolder == "@" || storedFolder == "@/")
+        return QStringLiteral("@");
+    return storedFolder.endsWith('/') || storedFolder.isEmpty() ? storedFolder : storedFolder + '/';
+}
+
 QString CDB::folderKey(const QString &folder)
 {
-    if (folder == "@" || folder == "@/")
-        return QStringLiteral("@");
-    return folder.endsWith('/') || folder.isEmpty() ? folder : folder + '/';
+    return withLastSlash(catalogSettings().toStoredPath(folder));
+}
+
+CDB::Place CDB::placeOf(const QString &path)
+{
+    const QString entry = platform::withoutLastSlash(path);
+    return { folderKey(folderOfPath(entry)), fileNameOfPath(entry) };
 }
 
 // The first text that sorts behind everything below the folder. A range takes "%" and "_" literally, heeds case
@@ -80,9 +95,10 @@ int CDB::getFolderOfImage(int imageId)
     return queryInt("SELECT FolderID FROM Images WHERE ImageID=?", { imageId });
 }
 
-void CDB::copyImage(const QString &folder, const QString &name, const QString &newFolder, const QString &newName)
+void CDB::copyImage(const QString &path, const QString &newPath)
 {
-    write(UserData, [&] { copyImageById(getImageId(folder, name), newFolder, newName); });
+    const Place target = placeOf(newPath);
+    write(UserData, [&] { copyImageById(getImageId(path), target.folder, target.name); });
 }
 
 void CDB::copyImageById(int imageId, const QString &newFolder, const QString &newName)
@@ -93,13 +109,13 @@ void CDB::copyImageById(int imageId, const QString &newFolder, const QString &ne
         if (getFolderOfImage(imageId) < 0)
             return;
         const int folderId = addFolder(newFolder);
-        const int replacedId = getImageIdInFolder(newName, folderId);
-        if (replacedId == imageId)
+        const int formerId = getImageIdInFolder(newName, folderId);
+        if (formerId == imageId || (isClassified(formerId) && !isClassified(imageId)))
             return;
-        deleteImageById(replacedId);
+        deleteImageById(formerId);
         const int copyId = insert("Images",
-            "INSERT INTO Images (FolderID, Filename, Size, ModifiedDate, Rating, Color, Meta) "
-            "SELECT ?, ?, Size, ModifiedDate, Rating, Color, Meta FROM Images WHERE ImageID=?",
+            "INSERT INTO Images (FolderID, Filename, Size, ModifiedDate, Rating, Color, Meta, Content) "
+            "SELECT ?, ?, Size, ModifiedDate, Rating, Color, Meta, Content FROM Images WHERE ImageID=?",
             { folderId, newName, imageId });
         execBound(
             "INSERT INTO TagsTree (ImageID, TagID) SELECT ?, TagID FROM TagsTree WHERE ImageID=?", { copyId, imageId });
@@ -111,13 +127,16 @@ void CDB::copyImageById(int imageId, const QString &newFolder, const QString &ne
     });
 }
 
-// A row that has the name already stood for a file that has just been overwritten.
+// A row that has the name already is that of a file which has left unseen. It may be this very file, which comes back
+// after another program has moved it, or after a move of ours was killed.
 void CDB::placeImage(int imageId, int folderId, const QString &name)
 {
-    const int replacedId = getImageIdInFolder(name, folderId);
-    if (replacedId == imageId)
+    const int formerId = getImageIdInFolder(name, folderId);
+    if (formerId == imageId)
         return;
-    deleteImageById(replacedId);
+    if (!isClassified(imageId))
+        addMarks(formerId, imageId);
+    deleteImageById(formerId);
     execBound("UPDATE Images SET Filename=?, FolderID=? WHERE ImageID=?;", { name, folderId, imageId });
     execBound("UPDATE Thumbs.Datas SET FolderID=?1 WHERE ImageID=?2 AND FolderID<>?1;", { folderId, imageId });
     execBound("UPDATE Thumbs.DatasExtra SET FolderID=?1 WHERE ImageID=?2 AND FolderID<>?1;", { folderId, imageId });
@@ -173,11 +192,12 @@ void CDB::moveImageById(int imageId, const QString &newFolder, const QString &ne
     });
 }
 
-void CDB::moveImage(const QString &folder, const QString &name, const QString &newFolder, const QString &newName)
+void CDB::moveImage(const QString &path, const QString &newPath)
 {
+    const Place target = placeOf(newPath);
     write(UserData, [&] {
-        moveImageById(getImageId(folder, name), newFolder, newName, false);
-        renameSubtree(folderKey(folder) + name + '/', folderKey(newFolder) + newName + '/');
+        moveImageById(getImageId(path), target.folder, target.name, false);
+        renameSubtree(folderKey(path), folderKey(newPath));
     });
 }
 
@@ -196,16 +216,16 @@ void CDB::renameFolder(int imageId, const QString &parentFolder, const QString &
 {
     write(UserData, [&] {
         // A list that has not been loaded that far knows no id yet, though the row is there.
-        renameImage(imageId > 0 ? imageId : getImageId(parentFolder, oldName), newName);
-        const QString parent = folderKey(parentFolder);
-        renameSubtree(parent + oldName + '/', parent + newName + '/');
+        const QString parent = withLastSlash(parentFolder);
+        renameImage(imageId > 0 ? imageId : getImageId(parent + oldName), newName);
+        renameSubtree(folderKey(parent + oldName), folderKey(parent + newName));
     });
 }
 
 void CDB::relocateFolders(
     const QString &oldPrefix, const QString &newPrefix, NewerRows newer, const QSet<int> &stayingImages)
 {
-    const QString from = folderKey(oldPrefix), to = folderKey(newPrefix);
+    const QString from = withLastSlash(oldPrefix), to = withLastSlash(newPrefix);
     if (from.isEmpty() || from == "/" || to.isEmpty() || to == "/" || from == to)
         return;
     write(UserData, [&] {
@@ -223,11 +243,11 @@ void CDB::relocateFolders(
                     continue;
                 const int presentId = getImageIdInFolder(file.text, targetId);
                 if (presentId >= 0 && newer == UnderNewPath) {
-                    giveMarksToCopy(file.number, path, file.text, {}, 0);
+                    addMarks(file.number, presentId);
                     deleteImageById(file.number);
                     continue;
                 }
-                giveMarksToCopy(presentId, folder.text, file.text, {}, 0);
+                addMarks(presentId, file.number);
                 placeImage(file.number, targetId, file.text);
             }
             deleteFolderIfEmpty(folder.number);
@@ -236,10 +256,10 @@ void CDB::relocateFolders(
     });
 }
 
-void CDB::deleteImage(const QString &folder, const QString &name)
+void CDB::deleteImage(const QString &path)
 {
     const auto guard = lock();
-    deleteImageById(getImageId(folder, name));
+    deleteImageById(getImageId(path));
 }
 
 void CDB::deleteImageById(int imageId)

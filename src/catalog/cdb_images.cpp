@@ -4,10 +4,25 @@
 #include "catalog/blobtext.h"
 #include "catalog/catalogmeta.h"
 #include "catalog/catalogschema.h"
-#include "image/zovfileinfo.h"
+#include "catalog/filemarks.h"
+#include "catalog/filerow.h"
+#include "core/catalogsettings.h"
+#include "libzov/core/damagedfiles.h"
 
 #define BY_FOLDER_AND_NAME " WHERE FolderID=(SELECT FolderID FROM Folders WHERE Pathname=?) AND Filename=?"
 #define ENTRY_COLUMNS "SELECT Images.ImageID, Size, ModifiedDate, Rating, Color, " IS_TAGGED
+
+// The column Content is the one sign that a file was read. It tells what ZovFileInfo::content was then, and in which
+// version of the description; or one of these. Catalogs from before it have none, and tell it by their row in ImagesInfo.
+enum Content { ToBeReadAgain = -1, NoReading = 0, ReadLongAgo = 1 };
+#define ROW_CONTENT \
+    "ifnull(Content, EXISTS (SELECT 1 FROM ImagesInfo WHERE ImagesInfo.ImageID=Images.ImageID))"
+constexpr int contentKinds = 4;
+
+static int contentOf(const ZovFileInfo &info)
+{
+    return catalogMetaVersion * contentKinds + info.content;
+}
 
 static CatalogEntry collectEntry(const SqlRow &row)
 {
@@ -40,9 +55,10 @@ static bool readStoredMeta(const QByteArray &storedText, ZovFileInfo &info, int 
     return meta && readCatalogMeta(info, itemFlags, *meta);
 }
 
-int CDB::getImageId(const QString &folder, const QString &name)
+int CDB::getImageId(const QString &path)
 {
-    return queryInt("SELECT ImageID FROM Images" BY_FOLDER_AND_NAME, { folderKey(folder), name });
+    const Place place = placeOf(path);
+    return queryInt("SELECT ImageID FROM Images" BY_FOLDER_AND_NAME, { place.folder, place.name });
 }
 
 int CDB::getImageIdInFolder(const QString &name, int folderId)
@@ -50,32 +66,32 @@ int CDB::getImageIdInFolder(const QString &name, int folderId)
     return queryInt("SELECT ImageID FROM Images WHERE Filename=? AND FolderID=?", { name, folderId });
 }
 
-int CDB::getOrCreateImageId(const QString &folder, const QString &name, const QDateTime &modified, qint64 size)
+int CDB::getOrCreateImageId(const QString &path, const QDateTime &modified, qint64 size)
 {
     const auto guard = lock();
-    int imageId = getImageId(folder, name);
+    int imageId = getImageId(path);
     if (imageId >= 0)
         return imageId;
+    const Place place = placeOf(path);
     const int failed = write(UserData, [&] {
-        imageId = getImageId(folder, name); // another program may have been faster
+        imageId = getImageId(path); // another program may have been faster
         if (imageId < 0)
             imageId = insert("Images", "INSERT INTO Images (FolderID, Filename, Size, ModifiedDate) VALUES(?, ?, ?, ?)",
-                { addFolder(folder), name, size, modified.isValid() ? modified : QVariant() });
+                { addFolder(place.folder), place.name, size, modified.isValid() ? modified : QVariant() });
     });
     return failed ? -1 : imageId;
 }
 
-int CDB::getOrAddImage(const QString &folder, const QString &name, const QDateTime &modified, qint64 size)
+int CDB::getOrAddImage(const QString &path, const QDateTime &modified, qint64 size)
 {
     const auto guard = lock();
-    int imageId, itemFlags, rating = 0, colorLabel = 0;
-    bool tagged;
-    if (readImage(folder, name, modified, size, imageId, nullptr, itemFlags, rating, colorLabel, tagged))
-        return imageId;
-    // Without the description the thumbnail loader reads the file.
+    const FileRow row = readRow(path, modified, size);
+    if (row.matches)
+        return row.imageId;
+    int imageId = -1;
     const int failed = write(Cached, [&] {
-        imageId = getOrCreateImageId(folder, name, modified, size);
-        execBound("UPDATE Images SET Size=0, Meta=NULL WHERE ImageID=?", { imageId });
+        imageId = getOrCreateImageId(path, modified, size);
+        invalidateImage(imageId);
         deleteThumbnail(imageId);
     });
     return failed ? -1 : imageId;
@@ -118,7 +134,7 @@ bool CDB::getImageMeta(int imageId, QString &folder, QString &name, ZovFileInfo 
 void CDB::writeImageInfo(int imageId, const ZovFileInfo &fileInfo)
 {
     const ZOV_FILEINFO &info = fileInfo.info;
-    const bool isImage = fileInfo.valid == ZovFileInfo::Image;
+    const bool isImage = fileInfo.content == ZovFileInfo::Image;
     execBound("REPLACE INTO ImagesInfo (ImageID, Width, Height, Orient, Format, Depth, Duration) "
               "VALUES(?, ?, ?, ?, ?, ?, ?)",
         { imageId, info.width, info.height, int(info.height >= info.width),
@@ -126,50 +142,30 @@ void CDB::writeImageInfo(int imageId, const ZovFileInfo &fileInfo)
             isImage ? info.bitsPerComponent * info.components : 0, qint32(fileInfo.duration) });
 }
 
-int CDB::addImage(const QString &folder, const QString &name, int imageId, const QDateTime &modified, qint64 size,
-    const ZOV_BITMAP *thumbnail, const ZovFileInfo &info, int itemFlags, int rating, int colorLabel)
+int CDB::storeFile(const QString &path, const QDateTime &modified, qint64 size, const QByteArray *record,
+    const ZovFileInfo &info, int itemFlags)
 {
-    return writeImage(addFolder(folder), name, imageId, modified, size, thumbnail, info, itemFlags, rating, colorLabel);
-}
-
-int CDB::writeImage(int folderId, const QString &name, int imageId, const QDateTime &modified, qint64 size,
-    const ZOV_BITMAP *thumbnail, const ZovFileInfo &info, int itemFlags, int rating, int colorLabel)
-{
-    const QByteArray record = thumbnail && folderId >= 0 ? encodeThumbnail(*thumbnail) : QByteArray();
-    return writeEncodedImage(folderId, name, imageId, modified, size, record, info, itemFlags, rating, colorLabel);
-}
-
-int CDB::writeEncodedImage(int folderId, const QString &name, int imageId, const QDateTime &modified, qint64 size,
-    const QByteArray &record, const ZovFileInfo &info, int itemFlags, int rating, int colorLabel)
-{
-    if (folderId < 0)
-        return -1;
-    const QByteArray storedThumbnail = BlobText::encoded(record);
+    if (!isConnected() || !info.wasRead())
+        return getImageId(path);
+    const QByteArray storedThumbnail = record ? BlobText::encoded(*record) : QByteArray();
     const QByteArray meta = BlobText::encoded(buildCatalogMeta(info, itemFlags));
-
+    const Place place = placeOf(path);
+    int imageId = -1;
     const int failed = write(Cached, [&] {
-        if (imageId < 0 || getFolderOfImage(imageId) < 0) {
-            // The caller knows of no row. If there is one, the user has rated the file while it was being read.
-            imageId = getImageIdInFolder(name, folderId);
-            if (imageId >= 0 && rating == 0)
-                rating = getRating(imageId);
-            if (imageId >= 0 && colorLabel == 0)
-                colorLabel = getColorLabel(imageId);
-        }
-
+        const int folderId = addFolder(place.folder);
+        imageId = getImageIdInFolder(place.name, folderId);
         if (imageId < 0)
             imageId = insert("Images",
-                "INSERT INTO Images (FolderID, Filename, Size, ModifiedDate, Rating, Color, Meta) "
-                "VALUES(?, ?, ?, ?, ?, ?, ?)",
-                { folderId, name, size, modified, rating, colorLabel, meta });
+                "INSERT INTO Images (FolderID, Filename, Size, ModifiedDate, Meta, Content) VALUES(?, ?, ?, ?, ?, ?)",
+                { folderId, place.name, size, modified, meta, contentOf(info) });
         else
-            execBound("UPDATE Images SET Size=?, ModifiedDate=?, Rating=?, Color=?, Meta=? WHERE ImageID=?",
-                { size, modified, rating, colorLabel, meta, imageId });
+            execBound("UPDATE Images SET Size=?, ModifiedDate=?, Meta=?, Content=? WHERE ImageID=?",
+                { size, modified, meta, contentOf(info), imageId });
 
-        if (record.isEmpty())
+        if (record && record->isEmpty())
             deleteThumbnail(imageId);
-        else
-            writeThumbnail(imageId, folderId, storedThumbnail, record.size());
+        else if (record)
+            writeThumbnail(imageId, folderId, storedThumbnail, record->size());
         if (info.isValid())
             writeImageInfo(imageId, info);
     });
@@ -186,7 +182,7 @@ void CDB::updateSizeAndDate(int imageId, qint64 size, const QDateTime &modified)
 void CDB::updateImageMeta(int imageId, qint64 size, const ZovFileInfo *info, int itemFlags, const QDateTime &modified)
 {
     // A row that has never been read must not pass for a current one.
-    if (size == 0 || !hasBeenRead(imageId))
+    if (size == 0 || queryInt("SELECT " ROW_CONTENT " FROM Images WHERE ImageID=?", { imageId }) == NoReading)
         return;
     write(Cached, [&] {
         updateSizeAndDate(imageId, size, modified);
@@ -196,60 +192,58 @@ void CDB::updateImageMeta(int imageId, qint64 size, const ZovFileInfo *info, int
     });
 }
 
-bool CDB::readImage(const QString &folder, const QString &name, const QDateTime &modified, qint64 size, int &imageId,
-    ZovFileInfo *info, int &itemFlags, int &rating, int &colorLabel, bool &tagged)
+FileRow CDB::readRow(const QString &path, const QDateTime &modified, qint64 size)
 {
-    CatalogEntry entry;
+    const Place place = placeOf(path);
+    FileRow file;
     QByteArray meta;
-    int duration = 0;
-    query(ENTRY_COLUMNS ", Meta, Duration FROM Images LEFT JOIN ImagesInfo USING (ImageID)" BY_FOLDER_AND_NAME,
-        { folderKey(folder), name }, [&](const SqlRow &row) {
-            entry = collectEntry(row);
+    int duration = 0, content = NoReading;
+    query(ENTRY_COLUMNS ", Meta, Duration, " ROW_CONTENT
+                        " FROM Images LEFT JOIN ImagesInfo USING (ImageID)" BY_FOLDER_AND_NAME,
+        { place.folder, place.name }, [&](const SqlRow &row) {
+            static_cast<CatalogEntry &>(file) = collectEntry(row);
             meta = row.bytes(6);
             duration = row.integer(7);
+            content = row.integer(8);
         });
-    imageId = entry.imageId;
-    if (imageId < 0)
-        return false;
-    rating = entry.rating;
-    colorLabel = entry.colorLabel;
-    tagged = entry.tagged;
+    if (file.imageId < 0)
+        return file;
+    file.matches = content != ToBeReadAgain && isSameSize(file, size)
+        && (size == 0 || isStoredDate(file.modifiedDate, modified));
+    if (file.matches && size != 0 && file.modifiedDate != catalogDateText(modified))
+        write(Cached, [&] { updateSizeAndDate(file.imageId, size, modified); });
+    if (content == NoReading)
+        return file;
+    file.state = FileRow::Outdated;
+    if (!file.matches || !readStoredMeta(meta, file.info, file.itemFlags))
+        return file;
 
-    if (meta.isEmpty() || !isSameSize(entry, size) || (size != 0 && !isStoredDate(entry.modifiedDate, modified)))
-        return false;
-    if (size != 0 && entry.modifiedDate != catalogDateText(modified))
-        write(Cached, [&] { updateSizeAndDate(imageId, size, modified); });
-    if (!info)
-        return true;
-    if (!readStoredMeta(meta, *info, itemFlags))
-        return false;
-    if (entry.size > std::numeric_limits<qint32>::max())
-        info->info.fileSize = entry.size;
-    if (duration > 0) {
-        info->valid = ZovFileInfo::Media;
-        info->duration = duration;
-        info->info.width = info->info.height = 0;
+    if (file.size > std::numeric_limits<qint32>::max())
+        file.info.info.fileSize = file.size;
+    file.info.duration = duration;
+    if (content != ReadLongAgo)
+        file.info.content = content % contentKinds;
+    else if (duration > 0)
+        file.info.content = ZovFileInfo::Media;
+    if (content / contentKinds >= catalogMetaVersion) {
+        file.state = FileRow::Current;
+        return file;
     }
-    return true;
+    file.info.info.flags |= ZOV_INFO_UNREAD;
+    // Long ago, drawings lost their format, and would be hidden.
+    if (content != ReadLongAgo || file.info.content == ZovFileInfo::Media
+        || (file.info.isValid() && file.info.info.width > 0))
+        file.state = FileRow::OfEarlierVersion;
+    return file;
 }
 
-bool CDB::readImageInfo(const QString &folder, const QString &name, const QDateTime &modified, qint64 size,
-    int &imageId, ZovFileInfo *info, int &itemFlags, int &rating, int &colorLabel, bool &tagged)
-{
-    return readImage(folder, name, modified, size, imageId, info, itemFlags, rating, colorLabel, tagged);
-}
-
-bool CDB::hasBeenRead(int imageId)
-{
-    return queryInt("SELECT ImageID FROM ImagesInfo WHERE ImageID=?", { imageId }) >= 0;
-}
-
-int CDB::getRatingColorTag(const QString &folder, const QString &name, int &rating, int &colorLabel, bool &tagged)
+int CDB::getRatingColorTag(const QString &path, int &rating, int &colorLabel, bool &tagged)
 {
     if (!isConnected())
         return 0;
+    const Place place = placeOf(path);
     CatalogEntry entry;
-    query(ENTRY_COLUMNS " FROM Images" BY_FOLDER_AND_NAME, { folderKey(folder), name },
+    query(ENTRY_COLUMNS " FROM Images" BY_FOLDER_AND_NAME, { place.folder, place.name },
         [&](const SqlRow &row) { entry = collectEntry(row); });
     rating = entry.rating;
     colorLabel = entry.colorLabel;
@@ -257,10 +251,10 @@ int CDB::getRatingColorTag(const QString &folder, const QString &name, int &rati
     return entry.imageId;
 }
 
-int CDB::getRatingColor(const QString &folder, const QString &name, int &rating, int &colorLabel)
+int CDB::getRatingColor(const QString &path, int &rating, int &colorLabel)
 {
     bool tagged;
-    return getRatingColorTag(folder, name, rating, colorLabel, tagged);
+    return getRatingColorTag(path, rating, colorLabel, tagged);
 }
 
 int CDB::getRating(int imageId)
@@ -276,7 +270,11 @@ int CDB::getColorLabel(int imageId)
 QHash<QString, CatalogEntry> CDB::getFolderImages(const QString &folder, bool withSubfolders)
 {
     QHash<QString, CatalogEntry> entries;
-    const RowCollector collect = [&](const SqlRow &row) { entries.insert(row.text(6), collectEntry(row)); };
+    const CatalogSettings &settings = catalogSettings();
+    const RowCollector collect = [&](const SqlRow &row) {
+        const QString name = row.text(6);
+        entries.insert(withSubfolders ? settings.fromStoredPath(name) : name, collectEntry(row));
+    };
     const QString key = folderKey(folder);
     if (withSubfolders)
         query(ENTRY_COLUMNS ", Pathname || Filename FROM Folders CROSS JOIN Images USING (FolderID) "
@@ -311,34 +309,27 @@ bool CDB::setColorLabelById(int imageId, int colorLabel, qint64 size, const QDat
     return setMark("UPDATE Images SET Color=? WHERE ImageID=?", imageId, colorLabel, size, modified);
 }
 
-int CDB::changeImage(const QString &folder, const QString &name, const QDateTime &modified, qint64 size,
-    const std::function<void(int)> &change)
+int CDB::changeImage(
+    const QString &path, const QDateTime &modified, qint64 size, const std::function<void(int)> &change)
 {
     if (!canTakeMarks())
         return -1;
     int imageId = -1;
     const int failed = write(UserData, [&] {
-        imageId = getOrCreateImageId(folder, name, modified, size);
+        imageId = getOrCreateImageId(path, modified, size);
         change(imageId);
     });
     return failed ? -1 : imageId;
 }
 
-int CDB::setRating(const QString &folder, const QString &name, int rating, qint64 size, const QDateTime &modified)
+int CDB::setRating(const QString &path, int rating, qint64 size, const QDateTime &modified)
 {
-    return changeImage(folder, name, modified, size, [&](int imageId) { setRatingById(imageId, rating); });
+    return changeImage(path, modified, size, [&](int imageId) { setRatingById(imageId, rating); });
 }
 
-int CDB::setColorLabel(
-    const QString &folder, const QString &name, int colorLabel, qint64 size, const QDateTime &modified)
+int CDB::setColorLabel(const QString &path, int colorLabel, qint64 size, const QDateTime &modified)
 {
-    return changeImage(folder, name, modified, size, [&](int imageId) { setColorLabelById(imageId, colorLabel); });
-}
-
-int CDB::setRatingColor(const QString &folder, const QString &name, int rating, int colorLabel)
-{
-    return write(UserData, "UPDATE Images SET Rating=?, Color=?" BY_FOLDER_AND_NAME,
-        { rating, colorLabel, folderKey(folder), name });
+    return changeImage(path, modified, size, [&](int imageId) { setColorLabelById(imageId, colorLabel); });
 }
 
 int CDB::sharedMarks(int imageId)
@@ -346,14 +337,23 @@ int CDB::sharedMarks(int imageId)
     return getImageProp(imageId, fileMarks).value(0).toInt();
 }
 
-void CDB::noteFileMarks(int imageId, int rowMarks, int marksInFile)
+int CDB::takeFileMarks(int imageId, const FileMarks &marks)
+{
+    const auto guard = lock();
+    const int before = packMarks(getRating(imageId), getColorLabel(imageId));
+    const int after = marks.mergedInto(before, sharedMarks(imageId));
+    if (after != before)
+        execBound(
+            "UPDATE Images SET Rating=?, Color=? WHERE ImageID=?", { after & 0xFF, after >> 8, imageId });
+    noteFileMarks(imageId, marks.marks);
+    return after;
+}
+
+void CDB::noteFileMarks(int imageId, int marksInFile)
 {
     const int before = sharedMarks(imageId);
-    int marks = before;
-    for (int mask : { 0xFF, 0xFF00 }) {
-        if ((rowMarks & mask) == (marksInFile & mask))
-            marks = (marks & ~mask) | (rowMarks & mask);
-    }
+    const int marks
+        = sharedMarksOf(packMarks(getRating(imageId), getColorLabel(imageId)), marksInFile, before);
     if (marks != before)
         setImageProp(imageId, fileMarks, marks ? QStringList(QString::number(marks)) : QStringList());
 }
@@ -361,14 +361,7 @@ void CDB::noteFileMarks(int imageId, int rowMarks, int marksInFile)
 void CDB::invalidateImage(int imageId)
 {
     if (imageId > 0)
-        execBound("UPDATE Images SET ModifiedDate=0 WHERE ImageID=?", { imageId });
-}
-
-void CDB::resetImageSize(const QString &folder, const QString &name)
-{
-    const int imageId = getImageId(folder, name);
-    if (imageId > 0)
-        execBound("UPDATE Images SET Size=0 WHERE ImageID=?", { imageId });
+        execBound("UPDATE Images SET Content=-1 WHERE ImageID=? AND " ROW_CONTENT "<>0", { imageId });
 }
 
 void CDB::setImageProp(int imageId, int prop, const QStringList &values)

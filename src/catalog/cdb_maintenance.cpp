@@ -68,24 +68,27 @@ bool CDB::isClassified(int imageId)
     return queryInt("SELECT ImageID FROM Images WHERE ImageID=? AND NOT (" + unclassified + ")", { imageId }) >= 0;
 }
 
-void CDB::giveMarksToCopy(
-    int imageId, const QString &folder, const QString &name, const QDateTime &modified, qint64 size)
+void CDB::giveMarksToCopy(int imageId, const QString &copy, const QDateTime &modified, qint64 size)
 {
     write(UserData, [&] {
-        if (!isClassified(imageId))
-            return;
-        const int copyId = getOrCreateImageId(folder, name, modified, size);
-        for (const QByteArray column : { "Rating", "Color" }) {
-            execBound("UPDATE Images SET " + column + "=(SELECT " + column
-                    + " FROM Images WHERE ImageID=?) WHERE ImageID=? " + "AND " + column + "=0",
-                { imageId, copyId });
-        }
-        execBound("INSERT OR IGNORE INTO TagsTree (ImageID, TagID) SELECT ?, TagID FROM TagsTree WHERE ImageID=?",
-            { copyId, imageId });
-        execBound(
-            "INSERT OR IGNORE INTO AlbumsLink (ImageID, AlbumID) SELECT ?, AlbumID FROM AlbumsLink WHERE ImageID=?",
-            { copyId, imageId });
+        if (isClassified(imageId))
+            addMarks(imageId, getOrCreateImageId(copy, modified, size));
     });
+}
+
+void CDB::addMarks(int imageId, int copyId)
+{
+    if (imageId <= 0 || copyId <= 0)
+        return;
+    for (const QByteArray column : { "Rating", "Color" }) {
+        execBound("UPDATE Images SET " + column + "=(SELECT " + column
+                + " FROM Images WHERE ImageID=?) WHERE ImageID=? " + "AND " + column + "=0",
+            { imageId, copyId });
+    }
+    execBound("INSERT OR IGNORE INTO TagsTree (ImageID, TagID) SELECT ?, TagID FROM TagsTree WHERE ImageID=?",
+        { copyId, imageId });
+    execBound("INSERT OR IGNORE INTO AlbumsLink (ImageID, AlbumID) SELECT ?, AlbumID FROM AlbumsLink WHERE ImageID=?",
+        { copyId, imageId });
 }
 
 void CDB::deleteUnclassifiedImage(int imageId, bool onlyUnclassified)

@@ -75,10 +75,7 @@ QList<CatalogFileEntry> CDB::queryFiles(const QByteArray &condition, int mode, c
 QList<CatalogFileEntry> CDB::getImagesWithTags(
     const QList<int> &tagIds, const QList<int> &excludedTagIds, bool matchAll, int mode, const QString &folder)
 {
-    QByteArray ids = imagesWithTags(tagIds, matchAll);
-    if (!excludedTagIds.isEmpty())
-        ids += " EXCEPT " + imagesWithAnyTag(excludedTagIds);
-    return queryFiles(isIn(ids), mode, folder);
+    return getImagesByFilter({}, {}, tagIds, excludedTagIds, false, matchAll, mode, folder);
 }
 
 QList<CatalogFileEntry> CDB::getImagesWithTag(int tagId, int mode, const QString &folder)
@@ -91,14 +88,9 @@ QList<CatalogFileEntry> CDB::getAllImages(int mode, const QString &folder)
     return queryFiles("1", mode, folder);
 }
 
-QList<CatalogFileEntry> CDB::getImagesByRatingColor(
-    const QList<int> &ratings, const QList<int> &colorLabels, int mode, const QString &folder)
-{
-    return getImagesByFilter(ratings, colorLabels, {}, false, true, mode, folder);
-}
-
 QList<CatalogFileEntry> CDB::getImagesByFilter(const QList<int> &ratings, const QList<int> &colorLabels,
-    const QList<int> &tagIds, bool tagged, bool matchAll, int mode, const QString &folder)
+    const QList<int> &tagIds, const QList<int> &excludedTagIds, bool tagged, bool matchAll, int mode,
+    const QString &folder)
 {
     IdSets sets = imagesWithMarks(ratings, colorLabels);
     if (!tagIds.isEmpty())
@@ -112,6 +104,8 @@ QList<CatalogFileEntry> CDB::getImagesByFilter(const QList<int> &ratings, const 
     // Beside categories, a rating or a label alone finds only files that have some category.
     if (!matchAll && !tagIds.isEmpty())
         condition += " AND " + hasCategory;
+    if (!excludedTagIds.isEmpty())
+        condition += " AND NOT " + isIn(imagesWithAnyTag(excludedTagIds));
     return queryFiles(condition, mode, folder);
 }
 
@@ -158,8 +152,8 @@ QList<int> CDB::searchByKeywords(const QString &folder, bool subfolders, const Q
         SqlValues words;
         QByteArrayList places;
         for (const QString &word : text.split('+', Qt::SkipEmptyParts)) {
-            words.append(word.toLower());
-            places.append("?");
+            words.append(word);
+            places.append("LOWER(?)");
         }
         return queryInts("SELECT ImageID FROM TagsTree WHERE TagID IN (SELECT TagID FROM Tags WHERE LOWER(Label) IN ("
                 + places.join(',') + ")) GROUP BY +ImageID HAVING COUNT(*)>=2",
@@ -167,7 +161,7 @@ QList<int> CDB::searchByKeywords(const QString &folder, bool subfolders, const Q
     }
 
     // Each label is tested once, not once for each image that carries it.
-    const QByteArray label = regexp ? "regexp_nocase(?1, Label)" : "Label=?1 COLLATE NOCASE";
+    const QByteArray label = regexp ? "regexp_nocase(?1, Label)" : "LOWER(Label)=LOWER(?1)";
     const QByteArray place = subfolders ? "Pathname>=?2 AND Pathname<?3" : "Pathname=?2";
     const QString key = folderKey(folder);
     return queryInts(

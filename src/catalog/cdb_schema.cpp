@@ -38,7 +38,7 @@ QByteArray schema::imagesTable(const QByteArray &name)
     return "CREATE TABLE " + name
         + "(ImageID INTEGER PRIMARY KEY AUTOINCREMENT, FolderID INTEGER NOT NULL REFERENCES Folders(FolderID) "
           "ON DELETE CASCADE, Filename TEXT NOT NULL, Size INTEGER, ModifiedDate DATE, Rating INTEGER DEFAULT 0, "
-          "Color INTEGER DEFAULT 0, Meta BLOB, UNIQUE (Filename, FolderID));";
+          "Color INTEGER DEFAULT 0, Meta BLOB, Content INTEGER, UNIQUE (Filename, FolderID));";
 }
 
 QByteArray schema::imagesInfoTable(const QByteArray &name)
@@ -401,6 +401,8 @@ void CDB::addMissingParts()
         db.exec(statement);
     if (db.exec("SELECT Duration FROM ImagesInfo LIMIT 0") == SQLITE_ERROR)
         db.exec("ALTER TABLE ImagesInfo ADD COLUMN Duration INTEGER DEFAULT 0;");
+    if (db.exec("SELECT Content FROM Images LIMIT 0") == SQLITE_ERROR)
+        db.exec("ALTER TABLE Images ADD COLUMN Content INTEGER;");
 }
 
 void CDB::rebuildTagTrigger()

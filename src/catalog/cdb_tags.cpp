@@ -134,9 +134,9 @@ void CDB::mergeTags(const QList<int> &tagIds, int targetId)
     });
 }
 
-int CDB::assignTag(const QString &folder, const QString &name, int tagId, const QDateTime &modified, qint64 size)
+int CDB::assignTag(const QString &path, int tagId, const QDateTime &modified, qint64 size)
 {
-    return changeImage(folder, name, modified, size, [&](int imageId) { assignTagRaw(imageId, tagId); });
+    return changeImage(path, modified, size, [&](int imageId) { assignTagRaw(imageId, tagId); });
 }
 
 void CDB::assignTagRaw(int imageId, int tagId)

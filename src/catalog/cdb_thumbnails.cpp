@@ -2,9 +2,7 @@
 #include "catalog/cdb.h"
 
 #include "catalog/blobtext.h"
-#include "catalog/catalogmeta.h"
 #include "catalog/thumbnailrecord.h"
-#include "image/zovfileinfo.h"
 
 void CDB::setThumbCompression(int mode)
 {
@@ -32,31 +30,6 @@ void CDB::writeThumbnail(int imageId, int folderId, const QByteArray &storedText
     execBound("REPLACE INTO Thumbs.DatasExtra (ImageID, FolderID, Created, Size) VALUES(?, ?, ?, ?)",
         { imageId, folderId, QDateTime::currentSecsSinceEpoch(), recordLength });
     execBound("REPLACE INTO Thumbs.Datas (ImageID, FolderID, Data) VALUES(?, ?, ?)", { imageId, folderId, storedText });
-}
-
-int CDB::storeThumbnail(int imageId, const ZOV_BITMAP *bitmap, const ZovFileInfo *info, int itemFlags)
-{
-    if (!isConnected())
-        return -1;
-    return bitmap ? storeEncodedThumbnail(imageId, encodeThumbnail(*bitmap), info, itemFlags) : imageId;
-}
-
-int CDB::storeEncodedThumbnail(int imageId, const QByteArray &record, const ZovFileInfo *info, int itemFlags)
-{
-    if (!isConnected() || record.isEmpty())
-        return -1;
-    const QByteArray storedText = BlobText::encoded(record);
-    const bool hasInfo = info && info->isValid();
-    const QByteArray meta = hasInfo ? BlobText::encoded(buildCatalogMeta(*info, itemFlags)) : QByteArray();
-
-    const int failed = write(Cached, [&] {
-        writeThumbnail(imageId, getFolderOfImage(imageId), storedText, record.size());
-        if (hasInfo) {
-            writeImageInfo(imageId, *info);
-            execBound("UPDATE Images SET Meta=? WHERE ImageID=?", { meta, imageId });
-        }
-    });
-    return failed ? -1 : imageId;
 }
 
 QByteArray CDB::readThumbnailText(int imageId)

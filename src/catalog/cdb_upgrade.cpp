@@ -31,7 +31,8 @@ static QList<QByteArray> upgradeSteps()
 
         schema::imagesTable("Images_tmp"),
         deleteOrphans("Images", "FolderID", "Folders"),
-        "INSERT INTO Images_tmp SELECT ImageID, FolderID, Filename, Size, ModifiedDate, Rating, Color, Meta FROM Images;",
+        "INSERT INTO Images_tmp (ImageID, FolderID, Filename, Size, ModifiedDate, Rating, Color, Meta) "
+        "SELECT ImageID, FolderID, Filename, Size, ModifiedDate, Rating, Color, Meta FROM Images;",
         "DROP TABLE Images;",
         "ALTER TABLE Images_tmp RENAME TO Images;",
         schema::imagesIndex,

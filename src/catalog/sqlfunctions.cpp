@@ -64,6 +64,13 @@ static void starts(sqlite3_context *context, int, sqlite3_value **arguments)
     sqlite3_result_int(context, std::strncmp(utf8Of(arguments[0]), prefix, std::strlen(prefix)) == 0);
 }
 
+// SQLite's own one knows no other letters than A to Z.
+static void lower(sqlite3_context *context, int, sqlite3_value **arguments)
+{
+    const QByteArray text = composed(QString::fromUtf8(utf8Of(arguments[0]))).toLower().toUtf8();
+    sqlite3_result_text(context, text.constData(), text.size(), SQLITE_TRANSIENT);
+}
+
 static int compareLocalized(void *, int lengthA, const void *a, int lengthB, const void *b)
 {
     return QString::localeAwareCompare(QString::fromUtf8(static_cast<const char *>(a), lengthA),
@@ -74,19 +81,21 @@ void registerCatalogFunctions(sqlite3 *connection)
 {
     static const struct {
         const char *name;
+        int argumentCount;
         void (*function)(sqlite3_context *, int, sqlite3_value **);
     } functions[] = {
-        { "regexp", regexp },
-        { "regexp_nocase", regexpNoCase },
-        { "regexp2", wildcard },
-        { "regexp2_nocase", wildcardNoCase },
-        { "contains", contains },
-        { "notcontains", notContains },
-        { "starts", starts },
+        { "regexp", 2, regexp },
+        { "regexp_nocase", 2, regexpNoCase },
+        { "regexp2", 2, wildcard },
+        { "regexp2_nocase", 2, wildcardNoCase },
+        { "contains", 2, contains },
+        { "notcontains", 2, notContains },
+        { "starts", 2, starts },
+        { "lower", 1, lower },
     };
     for (const auto &row : functions) {
-        if (sqlite3_create_function(
-                connection, row.name, 2, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, row.function, nullptr, nullptr))
+        if (sqlite3_create_function(connection, row.name, row.argumentCount, SQLITE_UTF8 | SQLITE_DETERMINISTIC,
+                nullptr, row.function, nullptr, nullptr))
             platform::trace("Problem to create %s\n", row.name);
     }
     sqlite3_create_collation(connection, "LOCALIZED", SQLITE_UTF8, nullptr, compareLocalized);

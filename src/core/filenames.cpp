@@ -88,8 +88,8 @@ static const struct {
     { u"àáâãäấẳẵặầằȃāăąǎǻȁ", "a" },
     { u"Ǽ", "AE" },
     { u"æǽ", "ae" },
-    { u"ÇḈĆĈĊČČ\u0323", "C" },
-    { u"çḉčċĉćč\u0323", "c" },
+    { u"ÇḈĆĈĊČ", "C" },
+    { u"çḉčċĉć", "c" },
     { u"ÐĎĐḐ", "D" },
     { u"ðďđḑ", "d" },
     { u"ÈÉÊËẾḖỀḔḜȆĒĔĖĘĚȄÊȨƐ", "E" },
@@ -119,8 +119,8 @@ static const struct {
     { u"œ", "oe" },
     { u"Ṕ", "P" },
     { u"ṕ", "p" },
-    { u"ŔŖŘȒȐŘ\u0329", "R" },
-    { u"ŕŗřȓȑř\u0329", "r" },
+    { u"ŔŖŘȒȐ", "R" },
+    { u"ŕŗřȓȑ", "r" },
     { u"ŚŜŞȘŠṤṦ", "S" },
     { u"śŝșşšſṥṧ", "s" },
     { u"ẞ", "SS" },
@@ -149,13 +149,18 @@ static QString foldLetter(QChar letter)
         if (QStringView(row.letters).contains(letter))
             return row.replacement;
     }
-    return letter;
+    // Other scripts write vowels with such marks, or whole letters.
+    const bool isMark = letter >= QChar(0x300) && letter <= QChar(0x36F);
+    const QString parts
+        = letter.script() == QChar::Script_Latin ? QString(letter).normalized(QString::NormalizationForm_D) : QString();
+    return isMark ? QString() : parts.size() > 1 ? QString(parts.front()) : QString(letter);
 }
 
 QString foldAccents(const QString &name)
 {
     QString folded;
-    for (QChar letter : name)
+    // Names from a Mac hold each accent beside its letter.
+    for (QChar letter : name.normalized(QString::NormalizationForm_C))
         folded += foldLetter(letter);
     return folded;
 }

@@ -1,8 +1,8 @@
 #include "core/filetypemanager.h"
 
+#include "core/extensions.h"
 #include "libzov/core/zov.h"
 
-#include <QRegularExpression>
 #include <QSettings>
 
 // In both tables a later row takes an extension away from an earlier one.
@@ -107,5 +107,5 @@ void FileTypeManager::addExtensions(uint flag, const QString &list)
     QWriteLocker locker(&lock);
     for (const QString &extension : types.keys(flag))
         types.remove(extension);
-    assign(flag, list.split(QRegularExpression("[ ,\t]"), Qt::SkipEmptyParts));
+    assign(flag, typedExtensions(list));
 }

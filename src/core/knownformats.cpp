@@ -1,5 +1,6 @@
 #include "core/knownformats.h"
 
+#include "core/extensions.h"
 #include "libzov/core/zov.h"
 
 #include <algorithm>
@@ -38,6 +39,5 @@ bool isCameraRawFile(const QString &name)
 
 bool isIconContainerFile(const QString &name)
 {
-    return name.endsWith(QLatin1String(".ico")) || name.endsWith(QLatin1String(".icns"))
-        || name.endsWith(QLatin1String(".rsrc"));
+    return hasExtension(name, { "ico", "icns", "rsrc" });
 }

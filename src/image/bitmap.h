@@ -58,7 +58,6 @@ public:
     // Of one size and resolution, and with the same colours in every pixel, however they are stored.
     bool looksLike(const Bitmap &other) const;
 
-    // Null when ZOV::fromImage() does not take the image.
     static Bitmap fromImage(const QImage &image);
 
     void clear();

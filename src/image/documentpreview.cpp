@@ -1,5 +1,6 @@
 #include "image/documentpreview.h"
 
+#include "core/extensions.h"
 #include "core/filetypemanager.h"
 #include "disk/archive/archive.h"
 #include "disk/archive/archivereader.h"
@@ -26,13 +27,12 @@ QByteArray readZipEntry(const QString &path, const QString &entry)
 
 bool decodeEmbeddedImage(const QByteArray &data, ZOV_BITMAP *out)
 {
-    const QImage image = QImage::fromData(data);
-    return ZOV::fromImage(image, out) || ZOV::fromImage(image.convertToFormat(QImage::Format_ARGB32), out);
+    return ZOV::fromImage(QImage::fromData(data), out);
 }
 
 bool isComicArchive(const QString &path)
 {
-    return path.endsWith(QLatin1String(".cbr")) || path.endsWith(QLatin1String(".cbz"));
+    return hasExtension(path, { "cbr", "cbz" });
 }
 
 static QString thumbnailNamedIn(const QByteArray &manifest)

@@ -101,8 +101,7 @@ static void setProfiles(const LoadOptions &options, ZOV_LOAD_PARAMS *record, boo
     record->iccFlags |= ZOV_ICC_USE;
     record->iccIntent = options.ICCIntent;
     record->blackPoint = options.ICCBPC;
-    record->outputProfile
-        = duplicatePath(options.useSystemICC ? AppSettings::displayProfile() : options.ICCProfile);
+    record->outputProfile = duplicatePath(options.useSystemICC ? AppSettings::displayProfile() : options.ICCProfile);
     if (convert) {
         record->iccFlags |= ZOV_ICC_CONVERT;
         record->rgbChoice = options.ICCRGBDefault;
@@ -116,7 +115,7 @@ static void setProfiles(const LoadOptions &options, ZOV_LOAD_PARAMS *record, boo
 void LoadOptions::toLoadParams(ZOV_LOAD_PARAMS *record, int formatIndex, bool convertIcc) const
 {
     zovSetDefaultLoadParams(record);
-    record->flags = ZOV_LOAD_COMMENT | ZOV_LOAD_ESTIMATE_QUALITY | (noReadError ? ZOV_LOAD_ACCEPT_DAMAGED : 0);
+    record->flags |= ZOV_LOAD_COMMENT | ZOV_LOAD_ESTIMATE_QUALITY | (noReadError ? ZOV_LOAD_ACCEPT_DAMAGED : 0);
     record->formatIndex = formatIndex;
     record->linePadding = 4;
     record->composeTransparency = composeWithTrans;
@@ -127,7 +126,7 @@ void LoadOptions::toLoadParams(ZOV_LOAD_PARAMS *record, int formatIndex, bool co
     record->rawHeight = RAWHeight;
     record->rawLayout = channelOrder;
     record->rawColorType = channelType;
-    record->rawByteOrder = byteOrder;
+    record->rawByteOrder = byteOrder == 0; // "LSBF" in its list
 
     record->rawAutoBalance = RAWAutoBalance;
     record->rawCameraBalance = RAWCameraBalance;

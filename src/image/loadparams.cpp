@@ -19,14 +19,12 @@ LoadParams::LoadParams()
     : applyInteropProfile(LoadOptions::instance()->useICCProfile)
 {
     LoadOptions::instance()->toLoadParams(&zovParams, -1, false);
-    setSidecarSettings(*this);
 }
 
 LoadParams::LoadParams(int flags)
     : applyInteropProfile(LoadOptions::instance()->useICCProfile)
 {
     LoadOptions::instance()->prepareLoadParams(QString(), &zovParams, -1, flags & Viewing, convertsIcc(uint(flags)));
-    setSidecarSettings(*this);
 }
 
 LoadParams::LoadParams(const QString &path, int formatIndex, uint flags)
@@ -39,7 +37,6 @@ LoadParams::LoadParams(const QString &path, int formatIndex, uint flags)
     }
     // With "forceIccConvert" the view makes no transform of its own and relies on this one.
     LoadOptions::instance()->prepareLoadParams(path, &zovParams, formatIndex, true, convertsIcc(flags));
-    setSidecarSettings(*this);
 }
 
 LoadParams::LoadParams(const LoadParams &other)
@@ -60,7 +57,6 @@ LoadParams &LoadParams::operator=(const LoadParams &other)
     mergeXmpSidecar = other.mergeXmpSidecar;
     applyInteropProfile = other.applyInteropProfile;
     applyOrientation = other.applyOrientation;
-    sidecarSettings = other.sidecarSettings;
     return *this;
 }
 
@@ -99,9 +95,3 @@ void LoadParams::setRawMode(const QString &path, int rawMode, ZOV_LOAD_PARAMS *r
     }
 }
 
-void LoadParams::setSidecarSettings(LoadParams &params)
-{
-    params.sidecarSettings.clear();
-    for (bool enabled : qAsConst(MyThumbSettings::instance()->metadataOptions.sidecarFlags))
-        params.sidecarSettings.append(char(enabled));
-}

@@ -30,14 +30,12 @@ public:
     void requestPreview(int width, int height);
 
     static void setRawMode(const QString &path, int rawMode, ZOV_LOAD_PARAMS *record);
-    static void setSidecarSettings(LoadParams &params);
 
     ZOV_LOAD_PARAMS zovParams = {}; // its three profile paths are owned
     bool resetOrientationTag = false;
     bool mergeXmpSidecar = true;
     bool applyInteropProfile = false;
     bool applyOrientation = false;
-    QByteArray sidecarSettings; // one switch each: JPEG, PNG, camera raw, video, other
 };
 
 struct ThumbLoadParams {

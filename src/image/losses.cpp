@@ -1,7 +1,10 @@
 #include "image/losses.h"
 
+#include "image/fittexts.h"
 #include "libzov/core/damagedfiles.h"
+#include "libzov/core/filecontents.h"
 #include "libzov/core/pixellayout.h"
+#include "libzov/core/storedtexts.h"
 
 #include <QCoreApplication>
 
@@ -46,15 +49,20 @@ static bool codesWithLoss(const ZOV_SAVE_PARAMS &target)
 }
 
 // Many pictures have an alpha channel without a use for it.
-static bool isTransparent(const ZOV_BITMAP &picture)
+static bool hasOpacity(const ZOV_BITMAP &picture, int least, int most)
 {
-    if (!(picture.type & ZOV_ANY_ALPHA))
-        return zovHasTransparentColors(&picture);
+    const auto isMeant = [=](int alpha) { return alpha >= least && alpha <= most; };
+    if (!(picture.type & ZOV_ANY_ALPHA)) {
+        const ZOV_COLORMAP *colors = picture.colorMap;
+        return zovHasTransparentColors(&picture)
+            && (colors && colors->hasAlpha ? std::any_of(colors->alpha, colors->alpha + picture.colorsUsed, isMeant)
+                                           : least == 0);
+    }
     const int alpha = zovChannelsOf(picture.type).alpha;
     for (int y = 0; y < picture.height; ++y) {
         const uint8_t *row = zovRow(&picture, y) + alpha;
         for (int x = 0; x < picture.width; ++x) {
-            if (row[4 * x] != 255)
+            if (isMeant(row[4 * x]))
                 return true;
         }
     }
@@ -90,23 +98,21 @@ uint Loss::ofPixels(const ZOV_BITMAP &picture, int format)
 {
     uint losses = keepsColors(picture, format) ? 0 : uint(Colors);
     // GIF has one transparent colour, which is all that most of its sources have.
-    const bool keepsTransparency = zovFormatSupportsAlpha(format) || isOneOf(format, { "gif" });
-    if (isTransparent(picture) && !keepsTransparency)
-        losses |= Transparency;
-    return losses;
+    if (zovFormatSupportsAlpha(format))
+        return losses;
+    if (!isOneOf(format, { "gif" }))
+        return losses | (hasOpacity(picture, 0, 254) ? uint(Transparency) : 0);
+    return losses | (hasOpacity(picture, 1, 254) ? uint(SoftEdges) : 0);
 }
 
-uint Loss::ofMetadata(const char *comment, const ZOV_METADATA_BLOCK *blocks, int format)
+uint Loss::ofMetadata(const ZOV_BITMAP &picture, int format)
 {
-    const uint losses = comment && *comment && !zovFormatSupportsComment(format) ? uint(Comment) : 0;
-    // Without its profile, a picture gets the colours that everybody takes for granted.
-    while (blocks && (blocks->type == ZOV_BLOCK_ICC || blocks->type == ZOV_BLOCK_ICC_DESCRIPTION))
-        blocks = blocks->next;
-    // GIF has room for XMP alone.
-    const bool hasRoom = zovFormatKeepsMetadata(format) || isOneOf(format, { "gif" });
-    if (!blocks || (hasRoom && zovFormatCanStoreBlocks(blocks, format)))
-        return losses;
-    return losses | (zovFormatKeepsMetadata(format) ? SomeMetadata : AllMetadata);
+    ZovScopedBitmap carrier;
+    carrier.comment = zovStrDup(picture.comment);
+    carrier.metadata = zovCopyMetadataBlocks(picture.metadata);
+    carrier.xDpi = picture.xDpi;
+    carrier.yDpi = picture.yDpi;
+    return fitTexts(&carrier, format);
 }
 
 uint Loss::guardedIn(const ZovFileInfo &file)
@@ -132,17 +138,25 @@ uint Loss::of(const ZovFileInfo &file, const ZOV_BITMAP *picture, const ZOV_SAVE
         { (info.holds & ZOV_HOLDS_DOCUMENT) != 0, Document },
         { (info.holds & ZOV_HOLDS_PICTURES) != 0, Pictures },
         { (info.holds & ZOV_HOLDS_CHANNELS) != 0, Channels },
+        { (info.holds & ZOV_HOLDS_DATA) != 0, SomeMetadata },
         { info.bitsPerComponent > 8 && !(picture && picture->bitsPerComponent > 8), Depth },
         { info.colorModel != ZOV_MODEL_RGB && info.colorModel != ZOV_MODEL_YCBCR, ColorModel },
         { codesWithLoss(target), Quality },
     };
+    const int format = target.formatIndex;
     uint losses = guardedIn(file);
     for (const auto &kind : kinds)
         losses |= kind.isLost ? uint(kind.flag) : 0;
-    const int format = target.formatIndex;
-    return picture
-        ? losses | ofPixels(*picture, format) | ofMetadata(picture->comment, picture->metadata, format)
-        : losses | (keepsColors(info, format) ? 0 : uint(Colors)) | ofMetadata(info.comment, info.metadata, format);
+    ZOV_BITMAP stored = {};
+    stored.comment = info.comment;
+    stored.metadata = info.metadata;
+    stored.xDpi = info.xDpi;
+    stored.yDpi = info.yDpi;
+    const ZOV_BITMAP &written = picture ? *picture : stored;
+    if ((info.holds & ZOV_HOLDS_PATHS) && !(zovHasPaths(written.metadata) && zovFormatStores(format, ZOV_BLOCK_PHOTOSHOP)))
+        losses |= Paths;
+    losses |= picture ? ofPixels(*picture, format) : keepsColors(info, format) ? 0 : uint(Colors);
+    return losses | ofMetadata(written, format);
 }
 
 QString Loss::names(uint losses)
@@ -162,10 +176,15 @@ QString Loss::names(uint losses)
         { ColorModel, Texts::tr("colors other than RGB") },
         { Colors, Texts::tr("some colors") },
         { Transparency, Texts::tr("transparency") },
+        { SoftEdges, Texts::tr("soft edges") },
         { Quality, Texts::tr("some quality") },
         { Comment, Texts::tr("the comment") },
         { SomeMetadata, Texts::tr("some metadata") },
         { AllMetadata, Texts::tr("all metadata") },
+        { CameraNotes, Texts::tr("the camera's own notes") },
+        { Thumbnail, Texts::tr("the thumbnail") },
+        { Resolution, Texts::tr("the resolution") },
+        { Paths, Texts::tr("clipping paths") },
         { Damaged, Texts::tr("what can't be read of the damaged picture") },
         { Unknown, Texts::tr("parts that only other programs know") },
     };

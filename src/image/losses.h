@@ -22,12 +22,17 @@ enum Flag : uint {
     ColorModel = 0x80,
     Colors = 0x100,
     Transparency = 0x200,
+    SoftEdges = 0x800, // each pixel becomes either opaque or transparent
     Quality = 0x400, // coded with loss, be it for the first time or once more
     // What belongs to the picture
     Comment = 0x1000,
     SomeMetadata = 0x2000,
     AllMetadata = 0x4000,
-    Metadata = Comment | SomeMetadata | AllMetadata,
+    CameraNotes = 0x40000,
+    Thumbnail = 0x80000,
+    Resolution = 0x100000,
+    Paths = 0x200000,
+    Metadata = Comment | SomeMetadata | AllMetadata | CameraNotes | Thumbnail | Resolution | Paths,
     // Nobody vouches for the rest of the file: its reader doesn't, or delivers a preview. Who looks at the picture may
     // save it all the same.
     Unknown = 0x10000,
@@ -40,9 +45,10 @@ enum Flag : uint {
 uint of(const ZovFileInfo &file, const ZOV_BITMAP *picture, const ZOV_SAVE_PARAMS &target);
 // Those of Guarded, whatever the target.
 uint guardedIn(const ZovFileInfo &file);
-// Colors and Transparency
+// Colors, Transparency and SoftEdges
 uint ofPixels(const ZOV_BITMAP &picture, int format);
-uint ofMetadata(const char *comment, const ZOV_METADATA_BLOCK *blocks, int format);
+// Comment, resolution and blocks of the picture
+uint ofMetadata(const ZOV_BITMAP &picture, int format);
 // "layers or paths, further pages", for a question, a warning or a line in a log.
 QString names(uint losses);
 

@@ -1,23 +1,46 @@
-// How tools load the pictures that they put together on a page or in a file. Any thread.
+// How tools load the pictures that they make something of: a page, a sheet, a copy to send. Any thread.
 #pragma once
 
-#include "image/loadparams.h"
+#include "image/picturesource.h"
 
 #include <QColor>
 #include <QSize>
 
+class LoadParams;
+
 enum class LoadColors { OfTheFile, Srgb };
 
-// Upright, with an orientation tag that says so. Pages of documents come as sharp as a print needs them.
-LoadParams uprightLoadParams(const QString &path, LoadColors colors);
+struct PictureUse {
+    LoadColors colors = LoadColors::Srgb; // the file's own are for what stays alone
+    QSize box = {};                       // the room that it gets; empty: all its pixels are needed
+    bool fillsBox = false;
+    bool squarePixels = false; // else it keeps its own, and both resolutions
+    bool withSidecar = true;
+};
+
+// The picture as it is shown, upright, with an orientation tag that says so. With a box it comes in at least that size
+// and is still to be resized, unless the file has fewer pixels. Drawings and the pages of documents are as sharp as
+// their use needs them. Answers a status.
+int loadPicture(const PictureSource &source, const PictureUse &use, ZOV_BITMAP *picture, ZovFileInfo *info = nullptr);
+// The same for a window. Null when it can't be loaded, or the user has given up.
+Bitmap askForPicture(const PictureSource &source, const PictureUse &use = {}, ZovFileInfo *info = nullptr);
+// The size and resolution that it would have without a box, from the file's header where that tells them. False when it
+// can't be read.
+bool readPictureInfo(const PictureSource &source, const PictureUse &use, ZovFileInfo *info);
+
+// The size in which the picture is shown, after the turn that its orientation asks for.
+QSize uprightSize(const ZovFileInfo &file);
+// The size that gives the picture its shape, where its pixels are higher than wide or the other way round, as those of a
+// fax are. None of them is lost.
+QSize sizeInSquarePixels(const QSize &size, int xDpi, int yDpi);
+// A camera's preview of full size may lack a few pixels at the edges.
+bool hasClearlyFewerPixels(const QSize &picture, const QSize &full);
+// Has a camera raw file developed as for converting, where it would come as its preview.
+void developRaw(const QString &path, LoadParams *load);
 
 // With the usual settings, the page of a document has the resolution of a screen. The one that a print needs, or 0 for
 // what is no such page.
 int paperDpi(const ZOV_FILEINFO &file);
-
-// For a picture that is needed no larger than the box, or than what covers it. It comes in at least that size
-// and is still to be resized; it may have to be turned, so the box counts in both directions.
-void requestSmallLoad(const QSize &file, const QSize &box, bool cover, LoadParams *load);
 
 // Pictures of few colours can't be resampled smoothly as they are. Answers a status.
 int makeTrueColor(ZOV_BITMAP *bitmap);

@@ -1,15 +1,22 @@
 #include "image/rareformats.h"
 
 #include "libzov/core/rareformats.h"
+#include "libzov/core/zov.h"
 
 #include <QCoreApplication>
 #include <QFile>
 
-QString rareFormatText(const QString &path)
+QString rareFormatText(const QString &path, int status)
 {
-    if (!zovNeedsAllFormats(QFile::encodeName(path).constData()))
+    if (status != ZOV_NOT_THIS_FORMAT || !zovNeedsAllFormats(QFile::encodeName(path).constData()))
         return QString();
     return QCoreApplication::translate("ZOV",
         "This is one of the rarer formats. To open them, tick \"Show all graphic formats\" in the general settings, and "
         "start the program again.");
+}
+
+QString loadFailureText(const QString &path, int status)
+{
+    const QString reason = QString::fromUtf8(zovGetLastLoadMessage());
+    return reason.isEmpty() ? rareFormatText(path, status) : reason;
 }

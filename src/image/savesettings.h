@@ -47,7 +47,7 @@ public:
     int JpegXRFilter = 0;
     bool JpegXLLossless = true;
     int JpegXLQuality = 80;
-    int JpegXLEffort = 7;
+    int JpegXLEffort = 3; // seconds instead of minutes, for files that are 2 % larger
     int HeicQuality = 80;
     bool JPEGRebuildThumb = true;
     bool useJPEGli = false;

@@ -2,6 +2,7 @@
 
 #include "core/filetypemanager.h"
 #include "image/fileversion.h"
+#include "image/rareformats.h"
 #include "image/zovfrontend.h"
 #include "libzov/core/damagedfiles.h"
 #include "platform/trace.h"
@@ -62,7 +63,7 @@ void runDecode(const std::shared_ptr<Decode> &decode)
     decode->params.zovParams.progressData = decode.get();
     decode->status = decode->bitmap.load(decode->path, decode->params, &decode->info, 0);
     if (decode->status)
-        decode->message = QString::fromUtf8(zovGetLastLoadMessage());
+        decode->message = loadFailureText(decode->path, decode->status);
 
     const std::lock_guard lock(registry().mutex);
     decode->finished = true;

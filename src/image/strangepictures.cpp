@@ -10,29 +10,63 @@
 #include <QSvgRenderer>
 #include <QXmlStreamReader>
 
+#include <cmath>
+
 static const qint64 largestDrawing = 128 << 20;
 static const qint64 mostPixels = 100'000'000;
 // Qt calls itself for each.
 static const int mostLevels = 256;
 
-QImage plainPicture(const QByteArray &data)
+static QImage readPlain(const QByteArray &data, bool *isReduced)
 {
     QBuffer buffer;
     buffer.setData(data);
     QImageReader reader(&buffer);
-    static const QByteArrayList formats{ "png", "jpeg", "gif", "webp" };
+    static const QByteArrayList formats{ "png", "jpeg", "gif", "webp", "bmp" };
     const QSize size = reader.size();
-    return formats.contains(reader.format()) && qint64(size.width()) * size.height() <= mostPixels ? reader.read()
-                                                                                                   : QImage();
+    const qint64 pixels = qint64(size.width()) * size.height();
+    *isReduced = pixels > mostPixels;
+    if (!formats.contains(reader.format()) || (*isReduced && !reader.supportsOption(QImageIOHandler::ScaledSize)))
+        return {};
+    // More than a sheet of paper shows, and quick to code again
+    if (*isReduced)
+        reader.setScaledSize(size * std::sqrt(mostPixels / 4 / double(pixels)));
+    return reader.read();
 }
 
-QImage pictureInLink(const QString &link)
+QImage plainPicture(const QByteArray &data)
+{
+    bool isReduced;
+    return readPlain(data, &isReduced);
+}
+
+static QByteArray dataInLink(const QString &link)
 {
     const QString mark = "base64,";
     const int start = link.lastIndexOf(mark);
     if (!link.startsWith("data:") || start < 0)
         return {};
-    return plainPicture(QByteArray::fromBase64(link.mid(start + mark.size()).toLatin1()));
+    return QByteArray::fromBase64(link.mid(start + mark.size()).toLatin1());
+}
+
+QImage pictureInLink(const QString &link)
+{
+    return plainPicture(dataInLink(link));
+}
+
+// With a smaller picture if need be; empty for what isn't plain.
+static QString plainLink(const QString &link)
+{
+    if (link.startsWith('#'))
+        return link;
+    bool isReduced;
+    const QImage picture = readPlain(dataInLink(link), &isReduced);
+    if (picture.isNull() || !isReduced)
+        return picture.isNull() ? QString() : link;
+    const QByteArray format = picture.hasAlphaChannel() ? "png" : "jpeg";
+    QBuffer coded;
+    picture.save(&coded, format, 90);
+    return "data:image/" + format + ";base64," + coded.data().toBase64();
 }
 
 // The text of style sheets stays, since only an instruction before the drawing fetches one from elsewhere. Entities are
@@ -50,8 +84,12 @@ static QByteArray withOwnLinks(const QByteArray &drawing)
                 return {};
             out.writeStartElement(in.qualifiedName().toString());
             for (const QXmlStreamAttribute &attribute : in.attributes()) {
-                const QString name = attribute.qualifiedName().toString(), value = attribute.value().toString();
-                if (!name.endsWith("href") || value.startsWith('#') || !pictureInLink(value).isNull())
+                const QString name = attribute.qualifiedName().toString();
+                QString value = attribute.value().toString();
+                const bool isLink = name.endsWith("href");
+                if (isLink)
+                    value = plainLink(value);
+                if (!isLink || !value.isEmpty())
                     out.writeAttribute(name, value);
             }
         } else if (in.isEndElement()) {

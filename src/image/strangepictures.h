@@ -15,7 +15,7 @@ QImage drawReadSvg(const QByteArray &drawing, QSize size = {}, const QBrush &gro
 // Whether Qt lays out a web page within seconds.
 bool isSimplePage(const QString &page);
 
-// Null unless these are the bytes of a picture that links to nothing.
+// Null unless these are the bytes of a picture that links to nothing. Reduced when it would take much memory.
 QImage plainPicture(const QByteArray &data);
 // The picture that a "data:" link holds.
 QImage pictureInLink(const QString &link);

@@ -1,6 +1,7 @@
 #include "image/zovfileinfo.h"
 
 #include "image/bitmap.h"
+#include "libzov/core/damagedfiles.h"
 
 static ZOV_FILEINFO emptyRecord()
 {
@@ -15,7 +16,7 @@ ZovFileInfo::ZovFileInfo()
 }
 
 ZovFileInfo::ZovFileInfo(const ZovFileInfo &other)
-    : valid(other.valid)
+    : content(other.content)
     , reduced(other.reduced)
     , duration(other.duration)
     , loadTransform(other.loadTransform)
@@ -38,7 +39,7 @@ ZovFileInfo &ZovFileInfo::operator=(ZovFileInfo &&other) noexcept
     if (this == &other)
         return *this;
     zovFreeFileInformation(&info);
-    valid = std::exchange(other.valid, Invalid);
+    content = std::exchange(other.content, Unread);
     reduced = std::exchange(other.reduced, false);
     duration = std::exchange(other.duration, 0);
     info = std::exchange(other.info, emptyRecord());
@@ -51,6 +52,11 @@ ZovFileInfo::~ZovFileInfo()
     zovFreeFileInformation(&info);
 }
 
+bool ZovFileInfo::wasRead() const
+{
+    return content != Unread && !(info.flags & ZOV_INFO_UNREAD);
+}
+
 void ZovFileInfo::clear()
 {
     *this = ZovFileInfo();
@@ -61,7 +67,7 @@ void ZovFileInfo::assign(ZOV_FILEINFO &record)
     const ZOV_FILEINFO taken = std::exchange(record, emptyRecord());
     zovFreeFileInformation(&info);
     info = taken;
-    valid = info.formatIndex >= 0 ? Image : Invalid;
+    content = info.formatIndex >= 0 ? Image : info.flags & ZOV_INFO_UNREAD ? Unread : NoPicture;
     loadTransform = NoTransform;
 }
 
@@ -85,7 +91,7 @@ void ZovFileInfo::setFromBitmap(const Bitmap &bitmap)
 void ZovFileInfo::setPlainImage(int width, int height, int formatIndex, uint32_t holds)
 {
     clear();
-    valid = Image;
+    content = Image;
     info.width = width;
     info.height = height;
     info.bitsPerComponent = 8;
@@ -98,6 +104,6 @@ void ZovFileInfo::setPlainImage(int width, int height, int formatIndex, uint32_t
 void ZovFileInfo::setMedia(qint64 milliseconds)
 {
     clear();
-    valid = Media;
+    content = Media;
     duration = milliseconds;
 }

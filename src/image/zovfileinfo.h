@@ -10,7 +10,13 @@ class Bitmap;
 
 class ZovFileInfo {
 public:
-    enum Validity { Invalid = 0, Image = 1, Media = 2 };
+    // What a reading has found. The catalog stores these numbers.
+    enum Content {
+        Unread = 0, // or the disk refused the file or broke off, or somebody stopped it: nothing follows from that
+        Image = 1,
+        Media = 2,
+        NoPicture = 3, // or none that we can read
+    };
 
     // How the front end turned an image while loading. A mere mirror counts as NoTransform.
     enum Transform {
@@ -40,13 +46,15 @@ public:
     void setPlainImage(int width, int height, int formatIndex, uint32_t holds = 0);
     void setMedia(qint64 milliseconds);
 
-    bool isValid() const { return valid != Invalid; }
-    int formatIndex() const { return valid == Image ? info.formatIndex : -1; }
+    // To its end. Only then the catalog may keep what stands here.
+    bool wasRead() const;
+    bool isValid() const { return content == Image || content == Media; }
+    int formatIndex() const { return content == Image ? info.formatIndex : -1; }
 
-    int valid = Invalid;
+    int content = Unread;
     bool reduced = false;   // the Bitmap beside it is a reduced preview of the file
     qint64 duration = 0;    // of a media file, in milliseconds
-    ZOV_FILEINFO info = {}; // its comment, texts and blocks are always owned, whatever `valid` says
+    ZOV_FILEINFO info = {}; // its comment, texts and blocks are always owned, whatever `content` says
     int loadTransform = NoTransform;
 };
 

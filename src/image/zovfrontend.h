@@ -25,7 +25,7 @@ using ProgressCallback = int (*)(int current, int total, void *data);
 int load(const QString &path, ZOV_BITMAP *out, const LoadParams &params, ZovFileInfo *info);
 int loadWithSettings(const QString &path, ZOV_BITMAP *out, const LoadOptions &options, ZovFileInfo *info);
 int loadDefault(const QString &path, ZOV_BITMAP *out, ZovFileInfo *info);
-// True when the file is recognised. Without `fill` the information stays invalid.
+// The one description of a file, which loads and thumbnails give, too. True when it is a picture or a film.
 bool loadInfo(const QString &path, ZovFileInfo &info, bool fill);
 // What the file itself says, without its sidecar. Answers a status.
 int readInfo(const QString &path, ZovFileInfo &info);
@@ -42,12 +42,13 @@ bool isGhostscriptAvailable();
 
 // Upright and ready to paint; null on failure.
 QImage thumbnailImage(const QString &path, int width, int height, const ThumbLoadParams &params, ZovFileInfo *info);
-// Images, SVG and the previews inside documents; not yet turned upright.
+// Images, SVG, comics and the previews inside documents; not yet turned upright. The information tells of the file as
+// loadInfo() does, and has its metadata; the bitmap has none.
 bool loadThumbnailAny(const QString &path, ZOV_BITMAP *out, int width, int height, const ThumbLoadParams &params,
-    ZovFileInfo *info, const char *formatName = nullptr);
+    ZovFileInfo &info, const char *formatName = nullptr);
 // Only what the library reads.
 bool LoadThumbnail(const QString &path, ZOV_BITMAP *out, int width, int height, const ThumbLoadParams &params,
-    ZovFileInfo *info, const char *formatName = nullptr);
+    ZovFileInfo &info, const char *formatName = nullptr);
 // The gamma and sharpening that the parameters ask for.
 void enhanceThumbnail(ZOV_BITMAP *bitmap, const ThumbLoadParams &params);
 bool loadVideoThumbnail(const QString &path, ZOV_BITMAP *out, qint64 *duration, int width, int height, int percent,
@@ -56,7 +57,7 @@ bool renderMetafile(const QByteArray &data, QImage &image, int width, int height
 
 // Conversion
 
-// Takes depths 1 and 8, RGB32, ARGB32 (premultiplied: without its alpha) and RGBA8888.
+// Bits stay bits if they are black and white, and bytes stay bytes. A premultiplied image comes without its alpha.
 bool fromImage(const QImage &image, ZOV_BITMAP *out);
 // An empty area, or one outside the bitmap, means all of it.
 QImage toImage(const ZOV_BITMAP *bitmap, const QRect &area = QRect(), bool colorManaged = false);
@@ -76,23 +77,15 @@ int addPage(void *handle, const ZOV_BITMAP *bitmap, const ZOV_SAVE_PARAMS *param
 int saveUnderFreeName(const std::function<QString()> &freeName, const std::function<int(const QString &path)> &write);
 bool hasWriteOptions(int formatIndex);
 
-// Sidecars, profiles and orientation
-
-// Puts the file's XMP sidecar first in the list, when the switch for its kind of file is on.
-bool mergeXmpSidecar(const QString &path, ZOV_METADATA_BLOCK **blocks, const QByteArray &sidecarSettings);
-// The same for every kind of file.
-bool prependXmpSidecar(const QString &path, ZOV_METADATA_BLOCK **blocks);
-// The path of the file's XMP sidecar, or empty.
-QString findXmpSidecar(const QString &path);
+// Profiles and orientation
 
 QString adobeRgbProfilePath();
 QString defaultCmykProfilePath();
 void applyInteropProfile(ZOV_BITMAP *bitmap, const LoadParams &params, bool convertNow);
 
-// True when the image was turned or mirrored. With `dropMetadata` the bitmap's blocks are only
-// borrowed: its list is always detached, never freed.
-bool applyExifOrientation(ZOV_BITMAP *bitmap, ZovFileInfo *info, bool resetTag = false, bool dropMetadata = false,
-    int *transform = nullptr, ProgressCallback progress = nullptr, void *progressData = nullptr);
+// True when the image was turned or mirrored. A bitmap without metadata goes by those of the information.
+bool applyExifOrientation(ZOV_BITMAP *bitmap, ZovFileInfo *info, bool resetTag = false, int *transform = nullptr,
+    ProgressCallback progress = nullptr, void *progressData = nullptr);
 // As the value 1 to 8 of an orientation tag asks for; the tag stays. False when nothing was done.
 bool turnUpright(
     ZOV_BITMAP *bitmap, int orientation, ProgressCallback progress = nullptr, void *progressData = nullptr);
@@ -101,7 +94,7 @@ bool xmpMentions(const ZOV_METADATA_BLOCK *blocks, const char *word);
 // From EXIF, else from XMP; 0 when neither has one.
 int orientationTag(ZOV_METADATA_BLOCK *blocks);
 void setOrientationTag(ZOV_METADATA_BLOCK *blocks, int orientation);
-// Named regions follow the pixels; see XmpMetadata::moveRegions(). The second is for pixels that
+// Named regions follow the pixels; see XmpMetadata::moveRegions(). Clipping paths go. The second is for pixels that
 // were changed as the EXIF value says.
 void moveRegions(ZOV_METADATA_BLOCK **blocks, const QSize &before, const QSize &after,
     const std::function<QRectF(const QRectF &)> &move);

@@ -2,6 +2,7 @@
 
 #include "core/turnedrect.h"
 #include "image/loadoptions.h"
+#include "libzov/core/storedtexts.h"
 #include "metadata/metadatablocks.h"
 #include "metadata/xmp/xmppackets.h"
 
@@ -32,6 +33,7 @@ void ZOV::setOrientationTag(ZOV_METADATA_BLOCK *blocks, int orientation)
 void ZOV::moveRegions(ZOV_METADATA_BLOCK **blocks, const QSize &before, const QSize &after,
     const std::function<QRectF(const QRectF &)> &move)
 {
+    zovForgetPaths(*blocks);
     if (!xmpMentions(*blocks, "Region"))
         return;
     XmpMetadata xmp(*blocks);
@@ -110,26 +112,12 @@ static int orientationAskedByReader(const ZOV_BITMAP *bitmap, const ZOV_FILEINFO
     return file.flags & ZOV_INFO_TURN_LEFT ? 8 : file.flags & ZOV_INFO_TURN_RIGHT ? 6 : 0;
 }
 
-static void applyExifResolution(ZOV_BITMAP *bitmap, ZovFileInfo *info, const ZOV_METADATA_BLOCK *blocks)
-{
-    int x = 0, y = 0;
-    if (!(info && zovExifGetResolution(info->info.metadata, &x, &y)) && !zovExifGetResolution(blocks, &x, &y))
-        return;
-    bitmap->xDpi = x;
-    bitmap->yDpi = y;
-    if (info) {
-        info->info.xDpi = int16_t(qMin(x, INT16_MAX));
-        info->info.yDpi = int16_t(qMin(y, INT16_MAX));
-    }
-}
-
-bool ZOV::applyExifOrientation(ZOV_BITMAP *bitmap, ZovFileInfo *info, bool resetTag, bool dropMetadata, int *transform,
-    ProgressCallback progress, void *progressData)
+bool ZOV::applyExifOrientation(
+    ZOV_BITMAP *bitmap, ZovFileInfo *info, bool resetTag, int *transform, ProgressCallback progress, void *progressData)
 {
     const LoadOptions *options = LoadOptions::instance();
-    ZOV_METADATA_BLOCK *borrowed = dropMetadata ? std::exchange(bitmap->metadata, nullptr) : nullptr;
     // Asked anew each time: turning the bitmap replaces its own list.
-    const auto blocks = [&] { return dropMetadata ? borrowed : bitmap->metadata; };
+    const auto blocks = [&] { return bitmap->metadata || !info ? bitmap->metadata : info->info.metadata; };
 
     bool turned = false;
     int code = ZovFileInfo::NoTransform, applied = 1;
@@ -159,8 +147,10 @@ bool ZOV::applyExifOrientation(ZOV_BITMAP *bitmap, ZovFileInfo *info, bool reset
         turnRegions(&list, info ? QSize(info->info.width, info->info.height) : QSize(bitmap->width, bitmap->height),
             applied);
     }
-    if (options->useEXIFDpi)
-        applyExifResolution(bitmap, info, blocks());
+    if (int x = 0, y = 0; options->useEXIFDpi && zovExifGetResolution(blocks(), &x, &y)) {
+        bitmap->xDpi = x;
+        bitmap->yDpi = y;
+    }
     if (transform)
         *transform = code;
     return turned;

@@ -18,6 +18,14 @@ static bool allocateFor(const QImage &image, int type, ZOV_BITMAP *out)
     return zovAllocateBitmap(out, type, 4, image.width(), image.height());
 }
 
+static bool isBlackAndWhite(const QImage &bits)
+{
+    const QVector<QRgb> colors = bits.colorTable();
+    constexpr QRgb black = 0xFF000000, white = 0xFFFFFFFF;
+    return colors.isEmpty()
+        || (colors.size() == 2 && qMin(colors[0], colors[1]) == black && qMax(colors[0], colors[1]) == white);
+}
+
 static bool fromMonochrome(const QImage &image, ZOV_BITMAP *out)
 {
     QImage mono = image.convertToFormat(QImage::Format_Mono);
@@ -70,8 +78,10 @@ static bool fromWords(const QImage &image, ZOV_BITMAP *out)
 
 bool ZOV::fromImage(const QImage &image, ZOV_BITMAP *out)
 {
-    if (image.depth() == 1)
+    if (image.depth() == 1 && isBlackAndWhite(image))
         return fromMonochrome(image, out);
+    if (image.depth() == 1)
+        return fromEightBits(image.convertToFormat(QImage::Format_Indexed8), out);
     if (image.depth() == 8)
         return fromEightBits(image, out);
     switch (image.format()) {
@@ -85,8 +95,11 @@ bool ZOV::fromImage(const QImage &image, ZOV_BITMAP *out)
             return false;
         copyRows(image, out);
         return true;
-    default:
+    case QImage::Format_Invalid:
         return false;
+    default:
+        return fromImage(
+            image.convertToFormat(image.hasAlphaChannel() ? QImage::Format_ARGB32 : QImage::Format_RGB32), out);
     }
 }
 

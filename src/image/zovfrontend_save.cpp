@@ -1,10 +1,11 @@
 #include "image/zovfrontend.h"
 
 #include "image/bitmap.h"
+#include "image/fittexts.h"
 #include "image/pictureload.h"
 #include "image/savesettings.h"
 #include "libzov/core/pixellayout.h"
-#include "metadata/xmp/iptcxmpmap.h"
+#include "libzov/core/storedtexts.h"
 #include "metadata/xmp/xmppackets.h"
 
 static const uint8_t white[4] = { 255, 255, 255, 255 };
@@ -54,6 +55,7 @@ static int fittingDepthMode(const ZOV_BITMAP &image, int format, int mode)
         { ZOV_COLORS, 216, ZOV_TO_216_COLORS },
         { ZOV_COLORS, 16, ZOV_TO_16_COLORS },
         { ZOV_COLORS, 8, ZOV_TO_8_COLORS },
+        { ZOV_COLORS, 4, ZOV_TO_4_COLORS },
         { ZOV_GREY, 256, ZOV_TO_256_GREYS },
         { ZOV_GREY, 216, ZOV_TO_216_GREYS },
         { ZOV_GREY, 64, ZOV_TO_64_GREYS },
@@ -124,7 +126,7 @@ static int convertForWriter(ZOV_BITMAP *image, int format)
 static bool needsSrgb(const ZOV_BITMAP &image, int format, const ZOV_SAVE_PARAMS &params)
 {
     const bool keepsProfile = (params.flags & ZOV_SAVE_KEEP_ICC)
-        && isFormat(format, { "jpeg", "jpegli", "tiff", "png", "webp", "heic", "avif", "jpegxl", "jp2", "pdf", "psd" });
+        && zovFormatStores(format, ZOV_BLOCK_ICC);
     return zovFindIccBlock(image.metadata) && (!keepsProfile || (params.useXyb && isFormat(format, { "jpegli" })));
 }
 
@@ -206,16 +208,17 @@ static int prepareForWriter(const ZOV_BITMAP *bitmap, int format, const ZOV_SAVE
     if (int status = convertForWriter(image, format))
         return status;
     forgetFurtherPictures(image->metadata);
-    const bool hasRoomForXmpOnly = zovHasMetadataBlock(image->metadata, ZOV_BLOCK_PHOTOSHOP)
-        && zovFormatKeepsMetadata(format) && !zovFormatCanStoreBlocks(image->metadata, format);
-    if (hasRoomForXmpOnly && params->keepXmp && params->keepIptc)
-        moveIptcIntoXmpPacket(&image->metadata);
     // An old thumbnail would go on showing what was cropped away.
     int width, height;
     if (zovExifGetThumbnailSize(image->metadata, &width, &height)
         || (params->rebuildThumbnail && format == zovGetFormatIndexByName("jpeg")))
         rebuildExifThumbnail(image);
     zovExifSetImageSize(image->metadata, image->width, image->height);
+    for (const int type : { ZOV_BLOCK_EXIF, ZOV_BLOCK_XMP, ZOV_BLOCK_PHOTOSHOP, ZOV_BLOCK_TEXT_PAIRS }) {
+        if (!zovSaveWants(*params, type))
+            zovRemoveMetadataBlocks(&image->metadata, type);
+    }
+    fitTexts(image, format);
     return ZOV_OK;
 }
 

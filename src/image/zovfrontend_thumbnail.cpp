@@ -1,10 +1,14 @@
+#include "core/extensions.h"
 #include "image/zovfrontend.h"
 
 #include "core/appsettings.h"
 #include "core/filetypemanager.h"
+#include "core/knownformats.h"
 #include "image/documentpreview.h"
+#include "image/filedescription.h"
 #include "image/films/videoframegenerator.h"
 #include "image/films/videograbbers.h"
+#include "libzov/core/damagedfiles.h"
 #include "libzov/core/pixellayout.h"
 #include "metadata/writing/photometadata.h"
 #include "platform/trace.h"
@@ -57,7 +61,7 @@ static void cutOffBlackBars(ZOV_BITMAP *bitmap, const ZOV_FILEINFO &file)
 }
 
 bool ZOV::LoadThumbnail(const QString &path, ZOV_BITMAP *out, int width, int height, const ThumbLoadParams &params,
-    ZovFileInfo *info, const char *formatName)
+    ZovFileInfo &info, const char *formatName)
 {
     if (QDir::isRelativePath(path)
         || FileTypeManager::instance()->is(
@@ -67,6 +71,7 @@ bool ZOV::LoadThumbnail(const QString &path, ZOV_BITMAP *out, int width, int hei
     const QByteArray nativePath = QFile::encodeName(path);
     platform::trace("LOAD BITMAP <%s>\n", nativePath.constData());
     ZOV_LOAD_PARAMS request = params.loadParams.zovParams; // borrows the profile paths
+    request.flags |= ZOV_LOAD_METADATA_TO_INFO; // the bitmap's tell of the thumbnail, which may have got another profile
     if (!params.fullSize && width > 0 && height > 0)
         request.flags |= ZOV_LOAD_REDUCED;
     if (formatName)
@@ -89,11 +94,17 @@ bool ZOV::LoadThumbnail(const QString &path, ZOV_BITMAP *out, int width, int hei
         zovChangeColorDepth(out, nullptr, ZOV_TO_RGBA);
     if (params.correctAspect)
         makePixelsSquare(out, height);
-    if (params.loadParams.mergeXmpSidecar && joinSidecar(path, &out->metadata))
-        loaded.info.flags |= ZOV_INFO_SIDECAR_MERGED;
-    if (info)
-        info->assign(loaded.info);
     applyInteropProfile(out, params.loadParams, true);
+    zovFreeMetadataBlocks(&out->metadata);
+    // Many readers tell only of the picture that they have chosen for the thumbnail. Those of photos tell of the file, and
+    // photos come in thousands.
+    const bool tellsOfFile = loaded.info.formatIndex == knownFormatIndex(KnownFormat::Jpeg) || isCameraRawFile(path)
+        || loaded.info.flags & ZOV_INFO_UNREAD;
+    if (!tellsOfFile && loadInfo(path, info, true))
+        return true;
+    describeFile(path, loaded.info, loaded.info.metadata, info);
+    if (params.loadParams.mergeXmpSidecar && joinSidecar(path, &info.info.metadata))
+        info.info.flags |= ZOV_INFO_SIDECAR_MERGED;
     return true;
 }
 
@@ -109,14 +120,19 @@ void ZOV::enhanceThumbnail(ZOV_BITMAP *bitmap, const ThumbLoadParams &params)
 }
 
 bool ZOV::loadThumbnailAny(const QString &path, ZOV_BITMAP *out, int width, int height, const ThumbLoadParams &params,
-    ZovFileInfo *info, const char *formatName)
+    ZovFileInfo &info, const char *formatName)
 {
     *out = {};
     if (QDir::isRelativePath(path))
         return false;
-    const bool loaded = (FileTypeManager::instance()->is(path, FileTypeManager::Svg) && loadSvg(path, out, info, width))
-        || loadDocumentPreview(path, out, width, height)
-        || LoadThumbnail(path, out, width, height, params, info, formatName);
+    const ComicCover cover(path);
+    const QString picture = cover ? cover.path : path;
+    const bool loaded
+        = (FileTypeManager::instance()->is(picture, FileTypeManager::Svg) && loadSvg(picture, out, &info, width))
+        || (loadDocumentPreview(picture, out, width, height) && (loadInfo(picture, info, true), true))
+        || LoadThumbnail(picture, out, width, height, params, info, formatName);
+    if (loaded && cover)
+        cover.describeComic(info);
     if (loaded)
         enhanceThumbnail(out, params);
     return loaded;
@@ -136,7 +152,7 @@ QImage ZOV::thumbnailImage(const QString &path, int width, int height, const Thu
     }
     ZovScopedBitmap bitmap;
     ZovFileInfo loaded;
-    if (!loadThumbnailAny(path, &bitmap, width, height, params, &loaded))
+    if (!loadThumbnailAny(path, &bitmap, width, height, params, loaded))
         return QImage();
     applyExifOrientation(&bitmap, &loaded);
     if (info)
@@ -147,8 +163,7 @@ QImage ZOV::thumbnailImage(const QString &path, int width, int height, const Thu
 static bool usesInternalPlayer(const QString &path)
 {
     return AppSettings::instance()->useInternalVideoPlayer
-        && FileTypeManager::instance()->is(path, FileTypeManager::Video) && !path.endsWith(QLatin1String(".mpa"))
-        && !path.endsWith(QLatin1String(".m4a"));
+        && FileTypeManager::instance()->is(path, FileTypeManager::Video) && !hasExtension(path, { "mpa", "m4a" });
 }
 
 static bool grabWithoutPlayer(const QString &path, ZOV_BITMAP *out, int width, int height, int percent)

@@ -91,7 +91,8 @@ ItemData *AbstractViewWindow::currentItem() const
 
 Subject AbstractViewWindow::subject() const
 {
-    return Subject(currentFilename(), isModified(), bitmapView()->bitmap(), bitmapView()->fileInfo());
+    return Subject(
+        currentFilename(), view()->shownPage(), isModified(), bitmapView()->bitmap(), bitmapView()->fileInfo());
 }
 
 QString AbstractViewWindow::currentFilename() const
@@ -194,7 +195,6 @@ void AbstractViewWindow::onFileLoaded()
     imageSaver->noteLoadedFile();
     imageEdits->reset();
     fileFollower->noteFile(bitmapView()->bitmap());
-    imageOverlays->updateRegions();
     onImageChanged();
     fitWindowToImage(false);
 }
@@ -202,6 +202,7 @@ void AbstractViewWindow::onFileLoaded()
 void AbstractViewWindow::onImageChanged()
 {
     imageIcon.reset();
+    imageOverlays->updateRegions(); // turned and cut with the picture
     scheduleUpdate();
 }
 

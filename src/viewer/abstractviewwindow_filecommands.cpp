@@ -165,11 +165,11 @@ void AbstractViewWindow::onProperties()
 
 void AbstractViewWindow::onSendEmail()
 {
-    const QStringList files = subject().filesToRead();
-    if (files.isEmpty())
+    const PictureSources pictures = subject().pictures();
+    if (pictures.isEmpty())
         return;
     QPointer<DlgEmail> dialog = new DlgEmail(this);
-    dialog->execAndSend(files, QString(), true);
+    dialog->execAndSend(pictures, QString(), true);
     delete dialog;
 }
 

@@ -174,9 +174,14 @@ void AbstractViewWindow::onEditXMP()
 void AbstractViewWindow::onPrint()
 {
     bitmapView()->stopAnimation();
+    if (!view()->ensureDevelopedImage())
+        return;
     // The bitmap view's file has the further pages, also those of a document in an archive.
-    if (view()->ensureDevelopedImage())
-        DlgPrint::execForImage(this, bitmapView()->fileName(), bitmapView()->bitmap(), bitmapView()->fileInfo());
+    PictureSource picture(
+        bitmapView()->fileName(), bitmapView()->currentPage(), bitmapView()->bitmap(), bitmapView()->fileInfo());
+    if (!isModified() && isDrawing(picture.path))
+        picture.bitmap.clear(); // made for the screen; paper shows more
+    DlgPrint::execForPicture(this, picture);
 }
 
 void AbstractViewWindow::onPrintSelection()
@@ -187,7 +192,7 @@ void AbstractViewWindow::onPrintSelection()
     ZovFileInfo info;
     info.setPlainImage(area.width(), area.height(), -1);
     info.loadTransform = bitmapView()->fileInfo().loadTransform;
-    DlgPrint::execForImage(this, currentFilename(), bitmapView()->bitmap().copy(area), info);
+    DlgPrint::execForPicture(this, { currentFilename(), -1, bitmapView()->bitmap().copy(area), info });
 }
 
 void AbstractViewWindow::onExport()
@@ -202,24 +207,26 @@ void AbstractViewWindow::onConvert()
 
 void AbstractViewWindow::onFTP()
 {
-    const QStringList files = subject().filesToRead();
-    if (!files.isEmpty())
-        DlgFtp::execForFiles(this, files);
+    const PictureSources pictures = subject().pictures();
+    if (!pictures.isEmpty())
+        DlgFtp::execForFiles(this, pictures);
 }
 
 void AbstractViewWindow::onContactSheet()
 {
+    if (!fileCommands->settleEdits())
+        return;
     const QPointer<DlgContactSheet> dialog = new DlgContactSheet(this);
     connect(dialog, &DlgContactSheet::openBrowserRequested, this, &AbstractViewWindow::browseRequested,
         Qt::QueuedConnection);
-    runContactSheetDialog(dialog, fileList->filesToRead());
+    runContactSheetDialog(dialog, pictureSources(fileList->filesToRead()));
     delete dialog;
 }
 
 void AbstractViewWindow::onStrip()
 {
     const QPointer<DlgStrip> dialog = new DlgStrip(this);
-    const Bitmap joined = runStripDialog(dialog, subject().filesToRead());
+    const Bitmap joined = runStripDialog(dialog, subject().pictures());
     delete dialog;
     if (!joined.isNull())
         emit openRequested(nextStripName(), joined, ZovFileInfo());
@@ -227,7 +234,8 @@ void AbstractViewWindow::onStrip()
 
 void AbstractViewWindow::onSlideshow()
 {
-    (new DlgSlideshow(this))->execForFiles(fileList->filesToRead());
+    if (fileCommands->settleEdits())
+        (new DlgSlideshow(this))->execForFiles(fileList->filesToRead());
 }
 
 void AbstractViewWindow::onWallpaper()
@@ -236,6 +244,6 @@ void AbstractViewWindow::onWallpaper()
     if (!view()->ensureFullImage())
         return;
     const QPointer<DlgWallpaper> dialog = new DlgWallpaper(this);
-    dialog->runForImage(bitmapView()->bitmap().toSrgb().toImage());
+    dialog->runForPicture(subject().picture());
     delete dialog;
 }

@@ -51,10 +51,15 @@ void AbstractViewWindow::onShowGrid()
 
 void AbstractViewWindow::onGridSettings()
 {
+    const QPointer<MyBitmapView> view = bitmapView();
+    const bool wasShown = view->showGrid();
+    view->setShowGrid(true);
     QPointer<DlgGrid> dialog = new DlgGrid(this);
-    connect(dialog, &DlgGrid::changed, bitmapView(), &MyBitmapView::setGridSettings);
-    dialog->exec(bitmapView()->gridSettings());
+    connect(dialog, &DlgGrid::changed, view, &MyBitmapView::setGridSettings);
+    dialog->exec(view->gridSettings());
     delete dialog;
+    if (view)
+        view->setShowGrid(wasShown);
 }
 
 void AbstractViewWindow::onShowHisto()

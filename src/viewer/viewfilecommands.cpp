@@ -92,7 +92,6 @@ void ViewFileCommands::rename()
         window->files()->model()->renameRow(index.row(), name);
 }
 
-// Before a command that takes the file itself, though it doesn't hold what is shown. False: the user wants neither.
 bool ViewFileCommands::settleEdits()
 {
     if (!window->isModified() || window->subject().place() != Subject::OnDisk)

@@ -17,6 +17,9 @@ class ViewFileCommands : public QObject {
 public:
     explicit ViewFileCommands(AbstractViewWindow *window);
 
+    // Before a command that takes the file itself, though it doesn't hold what is shown. False: the user wants neither.
+    bool settleEdits();
+
     void deleteFile(bool toRecycleBin);
     void rename();
     void copyTo();
@@ -41,7 +44,6 @@ private:
     ItemData *fileItem() const;
     ItemData *itemWithPosition() const;
     ItemSelection selectFile(bool withCompanions) const;
-    bool settleEdits();
     QStringList filesToHandOver();
 
     AbstractViewWindow *const window;

@@ -6,7 +6,6 @@
 #include "core/pathparts.h"
 #include "core/viewsettings.h"
 #include "disk/archive/archivereader.h"
-#include "image/rareformats.h"
 #include "image/zovfrontend.h"
 #include "items/model/folderquestion.h"
 #include "items/model/itemmodelmanager.h"
@@ -219,7 +218,6 @@ static void mergeLateSidecar(AbstractViewWindow *window)
         return;
     view->reloadInfo();
     window->overlays()->update();
-    window->overlays()->updateRegions();
 }
 
 // What the picture did not have to wait for.
@@ -381,8 +379,6 @@ void ViewFileList::reportFailure(const QString &file)
     QString text = tr("File can't be loaded!");
     if (!ZOV::isLoadable(file))
         text += "<br><br>" + MyView::ghostscriptMissingText();
-    else if (const QString help = rareFormatText(file); !help.isEmpty())
-        text += "<br><br>" + help.toHtmlEscaped();
     else if (const QString reason = window->view()->loadFailure(); !reason.isEmpty())
         text += "<br><br>" + reason.toHtmlEscaped();
     const QPointer<QMessageBox> box = newMessageBox(window, tr("Error"), text, QMessageBox::Warning, QMessageBox::Ok);

@@ -204,8 +204,8 @@ void ViewSaver::exportImage()
     {
         const QScopedValueRollback<bool> guard(busy, true);
         const QPointer<DlgExport> dialog = new DlgExport(window);
-        dialog->init(
-            window->currentFilename(), Bitmap(window->bitmapView()->bitmap()), lossesWhenLoaded & Loss::Damaged);
+        const PictureSource picture(window->currentFilename(), -1, window->bitmapView()->bitmap(), ZovFileInfo());
+        dialog->init(picture, lossesWhenLoaded & Loss::Damaged);
         if (dialog)
             written = dialog->exportedFile();
         delete dialog;
@@ -400,7 +400,12 @@ ViewSaver::Target ViewSaver::saveUnderNewName(const Bitmap &bitmap, bool asCopy,
         return {};
     ViewSettings *settings = ViewSettings::instance();
     settings->saveFolder = PathParts(target.path).folder;
-    return write(bitmap, target, window->currentFilename()) ? target : Target();
+    if (!write(bitmap, target, window->currentFilename()))
+        return {};
+    // One format makes three grids of a colour picture, and no file of this name that could be shown.
+    const std::optional<platform::FileFacts> facts = askForFacts(target.path);
+    target.leftAsItWas = facts && !facts->exists;
+    return target;
 }
 
 ViewSaver::Target ViewSaver::chooseTarget(bool asCopy, bool besideFile)
@@ -436,7 +441,7 @@ bool ViewSaver::confirmWrite(const Bitmap &bitmap, int format)
     // The write will report that it has no writer.
     if (format < 0)
         return true;
-    return ItemProcess::confirmMetadataLoss(window, Loss::ofMetadata(bitmap.comment(), bitmap.metadata(), format))
+    return ItemProcess::confirmMetadataLoss(window, Loss::ofMetadata(*bitmap.zovBitmap(), format))
         && (!AppSettings::instance()->showWriteSettings
             || DlgWriteSettings::execForFormat(format, &LoadOptions::instance()->saveSettings, window));
 }
@@ -508,10 +513,10 @@ void ViewSaver::adopt(const Target &target)
     ZovFileInfo &file = view->fileInfo();
     view->completeFileInfo();
     view->noteMetadataSaved();
-    file.valid = ZovFileInfo::Image;
+    file.content = ZovFileInfo::Image;
     file.info.formatIndex = target.format;
     file.info.fileSize = QFileInfo(target.path).size();
-    file.info.flags &= ~ZOV_INFO_DAMAGED;
+    file.info.flags &= ~(ZOV_INFO_DAMAGED | ZOV_INFO_UNREAD);
     file.info.holds = ZOV_HOLDS_NO_MORE | (writtenWithLoss ? ZOV_CODED_WITH_LOSS : 0);
     lossesWhenLoaded = 0;
     window->files()->adoptFile(target.path);

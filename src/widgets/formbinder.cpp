@@ -158,8 +158,10 @@ void linkSlider(QSlider *slider, QDoubleSpinBox *spin)
     slider->setRange(qRound(spin->minimum() * 100), qRound(spin->maximum() * 100));
     slider->setValue(qRound(spin->value() * 100));
     QObject::connect(slider, &QSlider::valueChanged, spin, [spin](int value) { spin->setValue(value / 100.0); });
-    QObject::connect(spin, qOverload<double>(&QDoubleSpinBox::valueChanged), slider,
-        [slider](double value) { slider->setValue(qRound(value * 100)); });
+    QObject::connect(spin, qOverload<double>(&QDoubleSpinBox::valueChanged), slider, [slider](double value) {
+        const QSignalBlocker keepsValuesBeyondItsEnds(slider);
+        slider->setValue(qRound(value * 100));
+    });
 }
 
 void onEveryChange(const QList<QWidget *> &controls, QObject *receiver, const std::function<void()> &function)

@@ -4,6 +4,7 @@
 #include "catalog/cdb.h"
 #include "core/appsettings.h"
 #include "core/catalogsettings.h"
+#include "image/zovfileinfo.h"
 #include "tests/support/testing.h"
 
 struct CatalogFixture {
@@ -31,13 +32,13 @@ struct CatalogFixture {
 
     int rate(const QString &filePath, int rating) const
     {
-        return db->setRating(filePath.section('/', 0, -2), filePath.section('/', -1), rating, 10, date);
+        return db->setRating(filePath, rating, 10, date);
     }
 
     // -1 for a file without a row.
     int ratingOf(const QString &filePath) const
     {
-        return db->getRating(db->getImageId(filePath.section('/', 0, -2), filePath.section('/', -1)));
+        return db->getRating(db->getImageId(filePath));
     }
 
     int number(const QByteArray &sql) const
@@ -45,6 +46,13 @@ struct CatalogFixture {
         int value = -1;
         db->query(sql, {}, [&](const SqlRow &row) { value = row.integer(0); });
         return value;
+    }
+
+    static ZovFileInfo noPicture()
+    {
+        ZovFileInfo info;
+        info.content = ZovFileInfo::NoPicture;
+        return info;
     }
 
     const QDateTime date { QDate(2024, 1, 2), QTime(3, 4, 5) };

@@ -1,4 +1,5 @@
 // Old, foreign, damaged, locked and full catalogs, several threads, and a program that is killed.
+#include "core/jobsettings.h"
 #include "image/zovfileinfo.h"
 #include "platform/filestamp.h"
 #include "tests/catalog/catalogfixture.h"
@@ -50,13 +51,13 @@ class CatalogSafetyTest : public QObject {
     [[noreturn]] static void rateUntilKilled(const CatalogFixture &f, const QString &folder, int pipe)
     {
         f.db->open();
-        std::thread([&] {
+        std::thread(withSettings([&] {
             f.db->beginTransaction();
             for (int i = 0;; ++i) {
-                f.db->addImage(folder, "loaded" + QString::number(i), -1, f.date, 1, nullptr, ZovFileInfo(), 0, 0, 0);
+                f.db->storeFile(folder + "loaded" + QString::number(i), f.date, 1, nullptr, f.noPicture(), 0);
                 std::this_thread::yield();
             }
-        }).detach();
+        })).detach();
         for (int i = 0;; ++i) {
             if (f.rate(folder + QString::number(i), 1 + i % 5) < 0 || write(pipe, &i, sizeof i) < 0)
                 _exit(1);
@@ -250,13 +251,13 @@ private slots:
         const CatalogFixture f;
         std::vector<std::thread> threads;
         for (int t = 0; t < 4; ++t) {
-            threads.emplace_back([&, t] {
+            threads.emplace_back(withSettings([&, t] {
                 const CatalogTransaction transaction(f.db);
                 for (int i = 0; i < 200; ++i) {
                     const QString name = QString("%1-%2").arg(t).arg(i);
                     f.db->addImageKeywords(f.rate(QString("/%1/").arg(i) + name, 1), { "Shared|" + name }, 1, false);
                 }
-            });
+            }));
         }
         for (std::thread &thread : threads)
             thread.join();

@@ -42,7 +42,7 @@ class CatalogSpeedTest : public QObject {
                    "INSERT INTO Folders SELECT i, '/photos/' || i || '/' FROM n;"
                    "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i+1 FROM n WHERE i<500000) "
                    "INSERT INTO Images SELECT i, 1+(i-1)/100, 'IMG_' || i || '.jpg', 1000000, printf('%d%02d%02d 03:04:05', 2000+i/25000, 1+i%12, 1+i%28), "
-                   "max(0, abs(random())%10-4), 0, printf('%.1000c', 'm') FROM n;"
+                   "max(0, abs(random())%10-4), 0, printf('%.1000c', 'm'), 1 FROM n;"
                    "INSERT INTO TagsTree SELECT ImageID, 1+ImageID%7 FROM Images;"
                    "INSERT INTO TagsTree SELECT ImageID, 8+ImageID/7%7 FROM Images;")
             && !db->execBound(
@@ -111,8 +111,9 @@ private slots:
         const double folder = medianMs("the files of a folder", 501,
             [&](int run) { found = db->getFolderImages(QString("/photos/%1/").arg(9 * run + 1), false).size(); });
         QCOMPARE(found, 100);
-        const double filter = medianMs("rating and category", 5,
-            [&](int run) { found = db->getImagesByFilter({ 1 + run }, {}, { 3 + run }, false, true, 0, {}).size(); });
+        const double filter = medianMs("rating and category", 5, [&](int run) {
+            found = db->getImagesByFilter({ 1 + run }, {}, { 3 + run }, {}, false, true, 0, {}).size();
+        });
         QVERIFY(found > 6000);
         const double search = searchMs(db);
         medianMs("the counts of all categories", 3, [&](int) { db->getTagCounts({}); });

@@ -1,5 +1,5 @@
 #include "catalog/categorypath.h"
-#include "image/zovfileinfo.h"
+#include "catalog/filerow.h"
 #include "tests/catalog/catalogfixture.h"
 
 static QString namesOf(const QList<CatalogFileEntry> &files)
@@ -29,7 +29,11 @@ class CdbTest : public QObject {
         zovAllocateBitmap(&bitmap, ZOV_RGB, 1, 9, 7);
         ZovFileInfo info;
         info.setPlainImage(900, 700, 0);
-        return f.db->addImage(folder, name, -1, f.date, size, &bitmap, info, 0x40, 3, 2);
+        const QByteArray thumbnail = f.db->encodeThumbnail(bitmap);
+        const int id = f.db->storeFile(folder + name, f.date, size, &thumbnail, info, 0x40);
+        f.db->setRatingById(id, 3);
+        f.db->setColorLabelById(id, 2);
+        return id;
     }
 
     static bool hasThumbnail(CDB *db, int imageId)
@@ -56,15 +60,15 @@ private slots:
         const CatalogFixture f;
         const qint64 size = 5'000'000'000;
         const int id = addWithThumbnail(f, "/Bob's/", "a'.jpg", size);
-        ZovFileInfo info;
-        int foundId, flags = 0, rating = 0, label = 0;
-        bool tagged;
+        FileRow row;
         const auto isCurrent = [&](const QDateTime &date, qint64 bytes) {
-            return f.db->readImage("/Bob's", "a'.jpg", date, bytes, foundId, &info, flags, rating, label, tagged);
+            row = f.db->readRow("/Bob's/a'.jpg", date, bytes);
+            return row.state == FileRow::Current;
         };
         QVERIFY(isCurrent(f.date, size));
-        QCOMPARE(QList<int>({ foundId, flags, rating, label, info.info.width }), QList<int>({ id, 0x40, 3, 2, 900 }));
-        QVERIFY(!isCurrent(f.date.addSecs(1), size) && foundId == id);
+        QCOMPARE(QList<int>({ row.imageId, row.itemFlags, row.rating, row.colorLabel, row.info.info.width }),
+            QList<int>({ id, 0x40, 3, 2, 900 }));
+        QVERIFY(!isCurrent(f.date.addSecs(1), size) && row.imageId == id);
         QVERIFY(!isCurrent(f.date, size + 1) && !isCurrent(f.date, 0));
 
         // In another time zone the file's date reads otherwise.
@@ -81,17 +85,52 @@ private slots:
         QVERIFY(!isCurrent(f.date, size) && !hasThumbnail(f.db, id));
     }
 
+    // Each step changes the row that the one before has left.
+    void whatARowSaysOfItsFile()
+    {
+        const CatalogFixture f;
+        const int id = f.rate("/p/a", 4);
+        ZovFileInfo picture, unread;
+        picture.setPlainImage(900, 700, 0);
+        const auto store = [&](const ZovFileInfo &info) {
+            f.db->storeFile("/p/a", f.date, 10, nullptr, info, 0);
+        };
+        const auto sql = [&](const char *statement) { return [&f, statement] { f.db->exec(statement); }; };
+        const struct {
+            const char *name;
+            std::function<void()> step;
+            int state, content;
+        } steps[] = {
+            { "only rated", [] {}, FileRow::NeverRead, ZovFileInfo::Unread },
+            { "the disk failed", [&] { store(unread); }, FileRow::NeverRead, ZovFileInfo::Unread },
+            { "read", [&] { store(picture); }, FileRow::Current, ZovFileInfo::Image },
+            { "failed again", [&] { store(unread); }, FileRow::Current, ZovFileInfo::Image },
+            { "to be read again", [&] { f.db->invalidateImage(id); }, FileRow::Outdated, ZovFileInfo::Unread },
+            { "no picture", [&] { store(f.noPicture()); }, FileRow::Current, ZovFileInfo::NoPicture },
+            { "read by an earlier version", [&] { store(picture), sql("UPDATE Images SET Content=NULL")(); },
+                FileRow::OfEarlierVersion, ZovFileInfo::Image },
+            { "it could not read it", sql("DELETE FROM ImagesInfo"), FileRow::NeverRead, ZovFileInfo::Unread },
+        };
+        for (const auto &step : steps) {
+            step.step();
+            const FileRow row = f.db->readRow("/p/a", f.date, 10);
+            QVERIFY2(row.state == step.state && row.info.content == step.content, step.name);
+            QCOMPARE(row.info.wasRead(), row.state == FileRow::Current);
+            QCOMPARE(row.rating, 4);
+        }
+    }
+
     void ratingsSurviveRereading()
     {
         const CatalogFixture f;
         const int id = addWithThumbnail(f, "/p/", "a");
-        QCOMPARE(f.db->getOrAddImage("/p/", "a", f.date.addDays(1), 11), id);
+        QCOMPARE(f.db->getOrAddImage("/p/a", f.date.addDays(1), 11), id);
         QCOMPARE(f.ratingOf("/p/a"), 3);
         QVERIFY(!hasThumbnail(f.db, id));
 
         // Rated after the loader found no row, and before it wrote one.
         const int rated = f.rate("/p/b", 5);
-        QCOMPARE(f.db->addImage("/p/", "b", -1, f.date, 10, nullptr, ZovFileInfo(), 0, 0, 0), rated);
+        QCOMPARE(f.db->storeFile("/p/b", f.date, 10, nullptr, f.noPicture(), 0), rated);
         QCOMPARE(f.ratingOf("/p/b"), 5);
     }
 
@@ -103,15 +142,29 @@ private slots:
         f.rate("/q/b", 1);
         f.rate("/q/c", 1);
 
-        f.db->copyImage("/p/", "a", "/p/", "a");
-        f.db->copyImage("/p/", "a", "/q/", "b");
-        QCOMPARE(categoriesOf(f.db, f.db->getImageId("/q/", "b")), QStringList("Photographs|Family"));
-        f.db->moveImage("/p/", "a", "/q/", "c");
-        QCOMPARE(f.db->getImageId("/q/", "c"), id);
+        f.db->copyImage("/p/a", "/p/a");
+        f.db->copyImage("/p/a", "/q/b");
+        QCOMPARE(categoriesOf(f.db, f.db->getImageId("/q/b")), QStringList("Photographs|Family"));
+        f.db->moveImage("/p/a", "/q/c");
+        QCOMPARE(f.db->getImageId("/q/c"), id);
         QVERIFY(hasThumbnail(f.db, id));
         f.db->renameImage(id, "b");
         QCOMPARE(namesOf(f.db->getAllImages(0, {})), "b");
-        QCOMPARE(f.db->getImageId("/q/", "b"), id);
+        QCOMPARE(f.db->getImageId("/q/b"), id);
+
+        // The file that comes back has been moved away by another program, and was opened there.
+        for (const char *name : { "moved", "copied", "renamed" })
+            f.db->assignTagRaw(f.rate(QString("/old/") + name, 4), 3);
+        const int unmarked = f.rate("/p/moved", 0);
+        f.db->moveImage("/p/moved", "/old/moved");
+        QCOMPARE(f.db->getImageId("/old/moved"), unmarked);
+        f.rate("/p/copied", 0);
+        f.db->copyImage("/p/copied", "/old/copied");
+        f.db->renameImage(f.rate("/old/other", 0), "renamed");
+        for (const char *name : { "moved", "copied", "renamed" }) {
+            QCOMPARE(f.ratingOf(QString("/old/") + name), 4);
+            QVERIFY(f.db->imageHasTag(f.db->getImageId(QString("/old/") + name)));
+        }
     }
 
     void marksGoToTheCopyThatRemains()
@@ -124,14 +177,14 @@ private slots:
         f.db->addImagesToAlbum({ id }, album);
         f.rate("/q/own", 1);
 
-        f.db->giveMarksToCopy(plain, "/q/", "none", f.date, 10);
-        QCOMPARE(f.db->getImageId("/q/", "none"), -1);
-        f.db->giveMarksToCopy(id, "/q/", "new", f.date, 10);
-        f.db->giveMarksToCopy(id, "/q/", "own", f.date, 10);
+        f.db->giveMarksToCopy(plain, "/q/none", f.date, 10);
+        QCOMPARE(f.db->getImageId("/q/none"), -1);
+        f.db->giveMarksToCopy(id, "/q/new", f.date, 10);
+        f.db->giveMarksToCopy(id, "/q/own", f.date, 10);
         QCOMPARE(f.ratingOf("/q/new"), 4);
         QCOMPARE(f.ratingOf("/q/own"), 1);
-        QCOMPARE(f.db->getColorLabel(f.db->getImageId("/q/", "own")), 2);
-        QCOMPARE(categoriesOf(f.db, f.db->getImageId("/q/", "new")), QStringList("Photographs|Family"));
+        QCOMPARE(f.db->getColorLabel(f.db->getImageId("/q/own")), 2);
+        QCOMPARE(categoriesOf(f.db, f.db->getImageId("/q/new")), QStringList("Photographs|Family"));
         QCOMPARE(f.db->getAlbumImages(album).size(), 3);
     }
 
@@ -142,7 +195,7 @@ private slots:
         f.rate("/top/A_%/y", 2);
         f.rate("/top/ab%/y", 3);
         f.rate("/new/b/sub/old", 4);
-        f.db->moveImage("/top/", "a_%", "/new/", "b");
+        f.db->moveImage("/top/a_%", "/new/b");
         QCOMPARE(QList<int>({ f.ratingOf("/new/b/sub/x"), f.ratingOf("/top/A_%/y"), f.ratingOf("/top/ab%/y"),
                      f.ratingOf("/new/b/sub/old") }),
             QList<int>({ 1, 2, 3, 4 }));
@@ -165,7 +218,7 @@ private slots:
         f.db->relocateFolders("/gone", "/here");
         QCOMPARE(
             QList<int>({ f.ratingOf("/here/rated before"), f.ratingOf("/here/rated again") }), QList<int>({ 4, 5 }));
-        QVERIFY(f.db->imageHasTag(f.db->getImageId("/here", "rated again")) && !f.db->hasFolder("/gone"));
+        QVERIFY(f.db->imageHasTag(f.db->getImageId("/here/rated again")) && !f.db->hasFolder("/gone"));
 
         f.db->deleteFolderTree("/top/a_%");
         QCOMPARE(f.ratingOf("/top/A_%/y"), 2);
@@ -224,10 +277,10 @@ private slots:
         db->addImageKeywords(f.rate("/p/sub/family", 1), { "Family" }, 1, false);
         db->addImageKeywords(f.rate("/p 2/pets", 5), { "Pets" }, 1, false);
         f.rate("/p/none", 5);
-        db->setColorLabel("/p/", "none", 2, 0, {});
-        db->setTagged("/p/sub/", "family", true, 0, {});
+        db->setColorLabel("/p/none", 2, 0, {});
+        db->setTagged("/p/sub/family", true, 0, {});
         const int album = db->addAlbum("Trip");
-        db->addImagesToAlbum({ db->getImageId("/p/", "none"), 999 }, album);
+        db->addImagesToAlbum({ db->getImageId("/p/none"), 999 }, album);
         QCOMPARE(db->addAlbum("Trip"), -1);
 
         const int family = 3, pets = 5;
@@ -235,16 +288,20 @@ private slots:
         QCOMPARE(namesOf(db->getImagesWithTags({ family, pets }, {}, false, 2, "/p/")), "both family");
         QCOMPARE(namesOf(db->getImagesWithTags({ family }, { pets }, false, 0, {})), "family");
         QCOMPARE(namesOf(db->getImagesWithTag(-1, 1, "/p/")), "none");
-        QCOMPARE(namesOf(db->getImagesByRatingColor({ 4, 5 }, { 2 }, 0, {})), "none");
-        QCOMPARE(namesOf(db->getImagesByFilter({ 5 }, {}, { family }, false, false, 0, {})), "both family pets");
-        QCOMPARE(namesOf(db->getImagesByFilter({ 5 }, {}, { family, pets }, false, true, 0, {})), "both");
-        QCOMPARE(namesOf(db->getImagesByFilter({}, { 2 }, {}, true, false, 0, {})), "family none");
+        QCOMPARE(namesOf(db->getImagesByFilter({ 4, 5 }, { 2 }, {}, {}, false, true, 0, {})), "none");
+        QCOMPARE(namesOf(db->getImagesByFilter({ 5 }, {}, { family }, {}, false, false, 0, {})), "both family pets");
+        QCOMPARE(namesOf(db->getImagesByFilter({ 5 }, {}, { family, pets }, {}, false, true, 0, {})), "both");
+        QCOMPARE(namesOf(db->getImagesByFilter({ 5 }, {}, { family }, { pets }, false, false, 0, {})), "family");
+        QCOMPARE(namesOf(db->getImagesByFilter({}, { 2 }, {}, {}, true, false, 0, {})), "family none");
         QCOMPARE(namesOf(db->getTaggedImagesInFolder(0, {})), "family");
         QVERIFY(!db->getAlbumImages(album).value(0).entry.tagged);
         QVERIFY(db->getFolderImages("/p/", true).value("/p/sub/family").tagged);
         QCOMPARE(db->searchByKeywords("/p/", true, "^fam", true).size(), 2);
         QCOMPARE(db->searchByKeywords("/p/", false, "FAMILY", false).size(), 1);
         QCOMPARE(db->searchByKeywords("/x/", false, "Family+pets+'", true).size(), 1);
+        db->renameTag(pets, "\u00c4pfel");
+        QCOMPARE(db->searchByKeywords("/x/", false, "family+\u00c4pfel", true).size(), 1);
+        db->renameTag(pets, "Pets");
         QCOMPARE(db->getCommonTags(family).value(0).label, "Pets");
         QCOMPARE(db->getTaggedImageList().size(), 3);
     }
@@ -255,7 +312,7 @@ private slots:
         for (const char *folder : { "/p/", "/q/" }) {
             f.rate(folder + QString("plain"), 0);
             f.rate(folder + QString("rated"), 1);
-            f.db->setTagged(folder, "tagged", true, 0, {});
+            f.db->setTagged(folder + QString("tagged"), true, 0, {});
         }
         f.rate("/r/plain", 0);
         f.db->deleteUnclassifiedInFolder(f.db->getFolderId("/p/"), true);

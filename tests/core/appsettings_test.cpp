@@ -150,9 +150,9 @@ private slots:
         StoreLocations away = home;
         away.dbFlag = AppSettings::CustomFolder;
         away.dbFolder = dir.path() + '/';
-        const auto rating = [] { return CDB::instance()->getRating(CDB::instance()->getImageId("/p/", "a")); };
+        const auto rating = [] { return CDB::instance()->getRating(CDB::instance()->getImageId("/p/a")); };
         const auto rate
-            = [](int stars) { CDB::instance()->setRating("/p/", "a", stars, 1, QDateTime::currentDateTime()); };
+            = [](int stars) { CDB::instance()->setRating("/p/a", stars, 1, QDateTime::currentDateTime()); };
 
         CDB::instance()->open();
         rate(1);

@@ -35,11 +35,16 @@ private slots:
     {
         QImage whiteFirst = noise(37, 5, QImage::Format_Mono);
         whiteFirst.setColorTable({ qRgb(255, 255, 255), qRgb(0, 0, 0) });
+        QImage twoColors = whiteFirst, oneColor(37, 5, QImage::Format_Mono);
+        twoColors.setColorTable({ qRgb(255, 140, 0), qRgb(0, 0, 200) });
+        oneColor.fill(0);
+        oneColor.setColorTable({ qRgb(200, 30, 30) });
         const QRect part(3, 1, 21, 3);
-        for (const QImage &image :
-            { noise(37, 5), noise(37, 5, QImage::Format_ARGB32), noise(37, 5, QImage::Format_RGBA8888),
-                noise(37, 5).convertToFormat(QImage::Format_Indexed8), noise(37, 5, QImage::Format_Grayscale8),
-                whiteFirst, whiteFirst.convertToFormat(QImage::Format_MonoLSB) }) {
+        for (const QImage &image : { noise(37, 5), twoColors, oneColor, noise(37, 5, QImage::Format_RGB888),
+                 noise(37, 5, QImage::Format_RGBA64), noise(37, 5, QImage::Format_ARGB32),
+                 noise(37, 5, QImage::Format_RGBA8888), noise(37, 5).convertToFormat(QImage::Format_Indexed8),
+                 noise(37, 5, QImage::Format_Grayscale8), whiteFirst,
+                 whiteFirst.convertToFormat(QImage::Format_MonoLSB) }) {
             QCOMPARE(Bitmap::fromImage(image).toImage(part).convertToFormat(QImage::Format_ARGB32),
                 image.copy(part).convertToFormat(QImage::Format_ARGB32));
         }
@@ -158,6 +163,22 @@ private slots:
         info.clear();
         QCOMPARE(copy.info.comment, "hello");
         QCOMPARE(int(info.info.formatIndex), -1);
+    }
+
+    void pixelsWithoutAHeaderAreReadInTheChosenByteOrder()
+    {
+        const QString path = folder.filePath("grey.raw");
+        QVERIFY(writeFile(path, QByteArray("\x01\x10\x02\x20\x03\x30\x04\x40", 8)));
+        LoadOptions options;
+        options.RAWBpp = 16;
+        options.RAWWidth = options.RAWHeight = 2;
+        options.channelType = 10;
+        for (const int mostSignificantFirst : { 0, 1 }) {
+            options.byteOrder = mostSignificantFirst;
+            ZovScopedBitmap picture;
+            QCOMPARE(ZOV::loadWithSettings(path, &picture, options, nullptr), ZOV_OK);
+            QCOMPARE(int(zovRow(&picture, 1)[1]), mostSignificantFirst ? 4 : 0x40);
+        }
     }
 
     void settingsComeBack()

@@ -2,6 +2,9 @@
 #include "image/display/bitmapresizethread.h"
 #include "tests/image/testimages.h"
 
+#include <QColorSpace>
+#include <lcms2.h>
+
 using namespace testing;
 
 static bool allNear(const QImage &a, const QImage &b, int tolerance)
@@ -66,6 +69,47 @@ private slots:
         QCOMPARE(qAlpha(renderer.render(indexed, nullptr, indexed.rect()).pixel(0, 0)), 0);
         renderer.setUseTransparentIndex(false);
         QCOMPARE(qAlpha(renderer.render(indexed, nullptr, indexed.rect()).pixel(0, 0)), 255);
+    }
+
+    // At every zoom, and as in a copy whose profile has been worked in
+    void greysAndPalettesAreShownThroughTheirProfile()
+    {
+        cmsToneCurve *const curve = cmsBuildGamma(nullptr, 1.8);
+        const cmsHPROFILE grey = cmsCreateGrayProfile(cmsD50_xyY(), curve);
+        cmsFreeToneCurve(curve);
+        QByteArray greyProfile(4096, 0);
+        cmsUInt32Number size = cmsUInt32Number(greyProfile.size());
+        QVERIFY(cmsSaveProfileToMem(grey, greyProfile.data(), &size));
+        cmsCloseProfile(grey);
+        greyProfile.truncate(int(size));
+
+        const struct {
+            int type;
+            QColor stored;
+            QByteArray profile;
+            QRgb shown;
+        } cases[] = {
+            { ZOV_GREY, QColor(100, 100, 100), greyProfile, qRgb(119, 119, 119) },
+            { ZOV_GREY, QColor(100, 100, 100), QByteArray(), qRgb(100, 100, 100) },
+            { ZOV_COLORS, QColor(110, 190, 60), QColorSpace(QColorSpace::AdobeRgb).iccProfile(), qRgb(28, 191, 39) },
+        };
+        for (const auto &c : cases) {
+            const Bitmap bitmap(90, 90, c.type, 72, c.stored);
+            if (!c.profile.isEmpty())
+                zovSetMetadataBlock(
+                    &bitmap.zovBitmap()->metadata, ZOV_BLOCK_ICC, c.profile.constData(), size_t(c.profile.size()));
+            const ColorTransform transform = createDisplayTransform(bitmap);
+            QCOMPARE(transform != nullptr, !c.profile.isEmpty());
+            const BitmapRenderer renderer;
+            const QRect whole = bitmap.rect();
+            for (const QImage &image : { renderer.render(bitmap, transform, whole),
+                     renderer.renderScaled(bitmap, transform, whole, { 40, 40 }),
+                     renderer.renderSmooth(bitmap, transform, whole, { 140, 140 }),
+                     BitmapResizeThread().finish(
+                         bitmap, transform, whole, { 40, 40 }, BitmapResizeThread::Lanczos3, false) })
+                QVERIFY2(isNear(image.pixel(9, 9), c.shown, 1), qPrintable(image.pixelColor(9, 9).name()));
+            deleteDisplayTransform(transform);
+        }
     }
 
     void bandsJoinWithoutSeams()

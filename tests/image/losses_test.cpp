@@ -4,6 +4,8 @@
 #include "tests/image/testimages.h"
 #include "tests/support/madefiles.h"
 
+#include <QtEndian>
+
 using namespace testing;
 
 // A white pixel with the tags given, each a short or long, or the offset of bytes at the end.
@@ -118,6 +120,58 @@ private slots:
             const uint metadata = Loss::Metadata;
             QVERIFY2((Loss::of(info, nullptr, params) & ~metadata) == c.losses,
                 qPrintable(QString("%1: %2").arg(c.name, Loss::names(Loss::of(info, nullptr, params)))));
+        }
+    }
+
+    // Little of what others put into a file counts as metadata. Much of it, or a film, keeps the original.
+    void nothingInAContainerIsForgotten()
+    {
+        const auto box = [](const char *type, const QByteArray &content) {
+            QByteArray size(4, 0);
+            qToBigEndian(quint32(8 + content.size()), size.data());
+            return size + type + content;
+        };
+        const QByteArray note(500, 'x'), much(70000, 'x'), film = box("ftyp", "mp42") + much;
+        const uint data = Loss::SomeMetadata, longData = data | Loss::Unknown, filmLost = Loss::Pictures | Loss::Unknown;
+        const struct {
+            const char *format;
+            QByteArray appended;
+            uint losses;
+        } cases[] = {
+            { "jpeg", QByteArray(100000, 0), 0 },
+            { "jpeg", note, data },
+            { "jpeg", much, longData },
+            { "jpeg", film, filmLost },
+            { "png", {}, 0 },
+            { "png", note, data },
+            { "png", film, filmLost },
+            { "gif", {}, 0 },
+            { "gif", much, longData },
+            { "heic", {}, 0 },
+            { "heic", box("uuid", note), data },
+            { "heic", box("mpvd", film), filmLost },
+            { "avif", {}, 0 },
+            { "avif", box("mpvd", film), filmLost },
+            { "jp2", {}, 0 },
+            { "jp2", box("xml ", note), data },
+            { "jp2", box("uuid", much), longData },
+        };
+        const Bitmap bitmap = Bitmap::fromImage(noise(64, 64));
+        for (const auto &c : cases) {
+            ZOV_SAVE_PARAMS params;
+            zovSetDefaultSaveParams(&params);
+            params.formatIndex = int16_t(zovGetFormatIndexByName(c.format));
+            const QString path = folder.filePath(c.format);
+            QVERIFY2(ZOV::save(path, platform::WriteAs::ownFile(), bitmap.zovBitmap(), &params) == ZOV_OK, c.format);
+            QVERIFY(writeFile(path, readFile(path) + c.appended));
+            Bitmap loaded;
+            ZovFileInfo whole, info;
+            QCOMPARE(loaded.load(path, &whole), ZOV_OK);
+            QCOMPARE(ZOV::readInfo(path, info), ZOV_OK);
+            for (const ZovFileInfo &file : { whole, info }) {
+                const uint losses = Loss::of(file, nullptr, params) & (longData | filmLost);
+                QVERIFY2(losses == c.losses, qPrintable(QString("%1: %2").arg(c.format, Loss::names(losses))));
+            }
         }
     }
 

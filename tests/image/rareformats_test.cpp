@@ -9,12 +9,16 @@ private slots:
     void aFormatThatIsSwitchedOffIsNamed()
     {
         zovInit(false, "");
-        QVERIFY(rareFormatText("/faxes/page.g3").contains("Show all graphic formats"));
+        // The second one has the extension of a common format, too.
+        for (const char *rare : { "/faxes/page.g3", "/films/scene.iff" }) {
+            QVERIFY2(rareFormatText(rare, ZOV_NOT_THIS_FORMAT).contains("Show all graphic formats"), rare);
+            QVERIFY2(rareFormatText(rare, ZOV_READ_ERROR).isEmpty(), rare);
+        }
         for (const char *other : { "/faxes/page.png", "/faxes/page.unknown", "/faxes.g3/page" })
-            QVERIFY2(rareFormatText(other).isEmpty(), other);
+            QVERIFY2(rareFormatText(other, ZOV_NOT_THIS_FORMAT).isEmpty(), other);
         zovExit();
         zovInit(true, "");
-        QVERIFY(rareFormatText("/faxes/page.g3").isEmpty());
+        QVERIFY(rareFormatText("/faxes/page.g3", ZOV_NOT_THIS_FORMAT).isEmpty());
     }
 };
 

@@ -1,5 +1,8 @@
 #include "image/loadoptions.h"
+#include "image/losses.h"
 #include "image/zovfrontend.h"
+#include "libzov/core/storedtexts.h"
+#include "metadata/exiftool/exiftool.h"
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "tests/image/testimages.h"
@@ -190,6 +193,122 @@ private slots:
         QCOMPARE(saved.values("dc.description").value(0), QString("Caption"));
         QCOMPARE(saved.values("dc.subject"), QStringList({ "Oslo", "harbour" }));
         QCOMPARE(saved.values("lr.hierarchicalSubject"), QStringList("Norway|Oslo"));
+    }
+
+    // A JPEG file has 64 KB for a packet. What is longer goes on in further segments, which no other format has.
+    void longXmpArrivesWholeInEveryFormat()
+    {
+        const QString history(100000, 'h'), masks(60000, 'm');
+        Bitmap bitmap = Bitmap::fromImage(quadrants(32, 32));
+        ZOV_METADATA_BLOCK **list = &bitmap.zovBitmap()->metadata;
+        XmpMetadata xmp(*list);
+        for (const auto &field : std::initializer_list<std::pair<const char *, QString>>{
+                 { "photoshop.History", history }, { "photoshop.Instructions", masks }, { "dc.title", "Title" } })
+            xmp.setValue(field.first, field.second);
+        xmp.setKeywords({ "Oslo" }, {});
+        QVERIFY(xmp.save(list));
+
+        for (const char *format : { "jpeg", "png", "webp", "tiff" }) {
+            const QString path = folder.filePath(QString("long.") + format);
+            QCOMPARE(Loss::ofMetadata(*bitmap.zovBitmap(), zovGetFormatIndexByName(format)), 0u);
+            QVERIFY(bitmap.save(path, zovGetFormatIndexByName(format)) == ZOV_OK);
+            const QByteArray tags = ExifTool::instance()->run(
+                path, { "-s3", "-XMP:Title", "-XMP:Subject", "-XMP:History", "-XMP:Instructions", "-Warning" });
+            QVERIFY2(tags.simplified() == "Title Oslo " + history.toLatin1() + ' ' + masks.toLatin1(),
+                format + tags.right(200));
+            // The next format gets what the last one has stored.
+            QVERIFY(bitmap.load(path) == ZOV_OK);
+            if (!qstrcmp(format, "jpeg")) {
+                const XmpMetadata packet(bitmap.metadata());
+                QCOMPARE(packet.values("dc.title") + packet.values("dc.subject"), QStringList({ "Title", "Oslo" }));
+            }
+        }
+    }
+
+    void pngTextsFindTheirPlaces()
+    {
+        const QList<QByteArray> texts = { "Title", "Sea", "Author", "Ann", "parameters", "a boat", "Software", "Maker" };
+        Bitmap bitmap = Bitmap::fromImage(quadrants(32, 32));
+        const QByteArray pairs = QByteArray("\4\0\0\0", 4) + texts.join('\0') + '\0';
+        zovAppendMetadataBlock(
+            &bitmap.zovBitmap()->metadata, ZOV_BLOCK_TEXT_PAIRS, pairs.constData(), size_t(pairs.size()));
+        const struct {
+            const char *format;
+            uint losses;
+            const char *tags;
+        } cases[] = {
+            { "png", 0, "Sea Ann a boat Maker" },
+            { "jpeg", 0, "Sea Ann parameters: a boat" },
+            { "webp", 0, "Sea Ann parameters: a boat" },
+            { "bmp", Loss::AllMetadata, "" },
+        };
+        for (const auto &c : cases) {
+            const QString path = folder.filePath(QString("texts.") + c.format);
+            QCOMPARE(Loss::ofMetadata(*bitmap.zovBitmap(), zovGetFormatIndexByName(c.format)), c.losses);
+            QVERIFY(bitmap.save(path, zovGetFormatIndexByName(c.format)) == ZOV_OK);
+            const QByteArray tags = ExifTool::instance()->run(path,
+                { "-s3", "-Title", "-Author", "-Creator", "-XMP:UserComment", "-PNG:Parameters", "-PNG:Software" });
+            QCOMPARE(tags.simplified(), QByteArray(c.tags));
+        }
+    }
+
+    // The camera's notes and a thumbnail make EXIF data too long for a JPEG file. The rest arrives.
+    void longExifLosesItsLargestEntries()
+    {
+        Bitmap bitmap = Bitmap::fromImage(quadrants(32, 32));
+        const QString path = folder.filePath("noted.jpg"), saved = folder.filePath("saved.jpg");
+        QVERIFY(writeJpeg(path, quadrants(32, 32)));
+        ExifTool::instance()->writeTags(path, { "-EXIF:Artist=Ann", "-EXIF:FNumber=4" }, false, false);
+        QVERIFY(bitmap.load(path) == ZOV_OK);
+        const std::unique_ptr<ZOV_TAG_LIST, void (*)(ZOV_TAG_LIST *)> tags(
+            zovExifGetTagList(bitmap.metadata(), true), zovExifFreeTagList);
+        constexpr int notesSize = 70000;
+        *zovGrowTagList(tags.get()) = { 0x927C, ZOV_TAG_UNDEFINED, ZOV_IFD_EXIF, notesSize, 0, notesSize,
+            static_cast<uint8_t *>(calloc(1, notesSize)) };
+        ZOV_METADATA_BLOCK *exif = zovBuildExifBlock(tags.get());
+        zovRemoveMetadataBlocks(&bitmap.zovBitmap()->metadata, ZOV_BLOCK_EXIF);
+        exif->next = std::exchange(bitmap.zovBitmap()->metadata, exif);
+
+        QCOMPARE(Loss::ofMetadata(*bitmap.zovBitmap(), zovGetFormatIndexByName("png")), 0u);
+        QCOMPARE(Loss::ofMetadata(*bitmap.zovBitmap(), zovGetFormatIndexByName("jpeg")), uint(Loss::CameraNotes));
+        QVERIFY(bitmap.save(saved, zovGetFormatIndexByName("jpeg")) == ZOV_OK);
+        const QByteArray read = ExifTool::instance()->run(saved, { "-s3", "-Artist", "-FNumber", "-Warning" });
+        QCOMPARE(read.simplified(), QByteArray("Ann 4.0"));
+    }
+
+    // Between formats with and without room, and through a crop, which moves the pixels below the path.
+    void clippingPathsAndResolutionStayOrAreNamed()
+    {
+        const QByteArray resources = QByteArray("Photoshop 3.0\0", 14) + "8BIM" + QByteArray::fromHex("07d0 0000 0000001a")
+            + QByteArray(26, 0);
+        Bitmap bitmap = Bitmap::fromImage(quadrants(32, 32));
+        bitmap.setDpi(300, 300, false);
+        zovAppendMetadataBlock(
+            &bitmap.zovBitmap()->metadata, ZOV_BLOCK_PHOTOSHOP, resources.constData(), size_t(resources.size()));
+        const struct {
+            const char *format;
+            uint losses;
+        } cases[] = { { "jpeg", 0 }, { "tiff", 0 }, { "png", 0 }, { "webp", Loss::Paths },
+            { "tga", Loss::Paths | Loss::Resolution | Loss::AllMetadata } };
+        for (const auto &c : cases) {
+            const QString path = folder.filePath(QString("outlined.") + c.format);
+            ZOV_SAVE_PARAMS params;
+            zovSetDefaultSaveParams(&params);
+            params.formatIndex = int16_t(zovGetFormatIndexByName(c.format));
+            ZovFileInfo info;
+            info.setPlainImage(32, 32, params.formatIndex, ZOV_HOLDS_NO_MORE | ZOV_HOLDS_PATHS);
+            QCOMPARE(Loss::of(info, bitmap.zovBitmap(), params) & Loss::Metadata, c.losses);
+            QVERIFY(bitmap.save(path, params.formatIndex) == ZOV_OK);
+            Bitmap saved;
+            QVERIFY(saved.load(path, &info) == ZOV_OK);
+            QCOMPARE(zovHasPaths(saved.metadata()), !(c.losses & Loss::Paths));
+            QVERIFY2(saved.zovBitmap()->xDpi == (c.losses & Loss::Resolution ? 0 : 300), c.format);
+            if (c.losses)
+                continue;
+            ZOV::turnRegions(&saved.zovBitmap()->metadata, saved.size(), 6);
+            QVERIFY(!zovHasPaths(saved.metadata()));
+            QCOMPARE(Loss::of(info, saved.zovBitmap(), params) & Loss::Paths, uint(Loss::Paths));
+        }
     }
 
     void furtherIptcBehindThePictureStays()

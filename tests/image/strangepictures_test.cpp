@@ -28,6 +28,13 @@ private slots:
         QImage red(2, 2, QImage::Format_RGB32);
         red.fill(Qt::red);
         QVERIFY(red.save(neighbour));
+        QImage large(10001, 10001, QImage::Format_RGB888); // whose pixels Qt would take all into memory
+        large.fill(Qt::red);
+        const auto coded = [](const QImage &picture, const char *format) {
+            QBuffer buffer;
+            picture.save(&buffer, format, 100);
+            return buffer.data();
+        };
         QVERIFY(testing::writeFile(folder.filePath("red.css"), "rect { fill: red }"));
         const auto image = [](const QByteArray &link) {
             return "<image width='2' height='2' xlink:href='" + link + "'/>";
@@ -37,6 +44,8 @@ private slots:
             { drawing("<defs><g id='a'>" + redRect + "</g></defs><use xlink:href='#a'/>"), true },
             { drawing("<style><![CDATA[rect { fill: red }]]></style>" + rect), true },
             { drawing(image(inLink(testing::readFile(neighbour)))), true },
+            { drawing(image(inLink(coded(red, "BMP")))), true },
+            { drawing(image(inLink(coded(large, "JPG")))), true },
             { drawing(image(neighbour)), false },
             { drawing(image("file://" + neighbour)), false },
             { drawing(image("&link;"), "<!DOCTYPE svg [<!ENTITY link '" + neighbour + "'>]>"), false },
@@ -53,7 +62,8 @@ private slots:
             shown.fill(Qt::white);
             QPainter painter(&shown);
             renderer.render(&painter);
-            QVERIFY2((shown.pixelColor(0, 0) == Qt::red) == showsRed, text);
+            const QColor color = shown.pixelColor(0, 0);
+            QVERIFY2((color.red() > 250 && color.green() < 5) == showsRed, text.left(500));
         }
     }
 

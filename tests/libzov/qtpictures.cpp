@@ -75,7 +75,7 @@ ZOV_LOAD_PARAMS qtpictures::loadParams()
 {
     ZOV_LOAD_PARAMS params;
     zovSetDefaultLoadParams(&params);
-    params.flags = ZOV_LOAD_COMMENT | ZOV_LOAD_INFO_TEXTS | ZOV_LOAD_METADATA;
+    params.flags |= ZOV_LOAD_COMMENT | ZOV_LOAD_INFO_TEXTS | ZOV_LOAD_METADATA;
     params.icoIn32Bits = 1;
     params.psdFixAlpha = 1;
     params.rawBrightness = 1;

@@ -273,6 +273,10 @@ private slots:
         QCOMPARE(volumes().first().root, "/");
         QCOMPARE(volumeRoot("/proc/self/"), "/proc/");
         QCOMPARE(volumeKind("@archive"), VolumeKind::unknown);
+        const QTemporaryDir folder;
+        const QString link = folder.filePath("Photos"), second = folder.filePath("Again");
+        QVERIFY(QFile::link("/media/no such drive/Photos", link) && QFile::link("Photos", second));
+        QVERIFY(isVolumeAbsent(link + "/2020/") && isVolumeAbsent(second) && !isVolumeAbsent(folder.filePath("gone/")));
     }
 
     void cutFilesAreToldFromCopiedOnes()

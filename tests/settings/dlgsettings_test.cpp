@@ -390,12 +390,12 @@ private slots:
         catalogSettings().excludeRemovable = false;
         AppSettings::instance()->dbFolder = root.filePath("catalog/");
         const auto rate = [&](const QString &name, int stars) {
-            CDB::instance()->setRating(photos, name, stars, 1, QDateTime::currentDateTime());
+            CDB::instance()->setRating(photos + name, stars, 1, QDateTime::currentDateTime());
         };
         const auto ratings = [&] {
             QString text;
             for (const char *name : { "a", "b", "c" })
-                text += QString::number(CDB::instance()->getRating(CDB::instance()->getImageId(photos, name)));
+                text += QString::number(CDB::instance()->getRating(CDB::instance()->getImageId(photos + name)));
             return text;
         };
         const auto choosePlace = [](const char *place) {
@@ -444,7 +444,7 @@ private slots:
         QVERIFY(!CDB::instance()->isConnected());
         int failures = 0;
         CDB::instance()->setFailureHandler([&](int) { ++failures; });
-        CDB::instance()->setRating("/p/", "a", 3, 1, QDateTime::currentDateTime());
+        CDB::instance()->setRating("/p/a", 3, 1, QDateTime::currentDateTime());
         QCOMPARE(failures, 1);
         enable(true);
         QVERIFY(CDB::instance()->isConnected());

@@ -1,16 +1,31 @@
-// The formats whose files may hold an animation, for the drivers that load damaged ones.
+// Animations of all formats that may hold one, for drivers and tests.
 #pragma once
 
+#include "libzov/core/animations.h"
 #include "libzov/core/zov.h"
 
-#include <cstdlib>
+#include <deque>
 
-// Loads the frames of an animation, and lets them go.
+struct AnimationFrame {
+    ZovScopedBitmap bitmap;
+    int delay = 0;
+};
+
+inline int loadFrames(ZovAnimationLoader load, const char *path, std::deque<AnimationFrame> *frames)
+{
+    return load(path, [frames](const ZOV_BITMAP &picture, int delay) {
+        AnimationFrame &frame = frames->emplace_back();
+        frame.delay = delay;
+        return zovCloneBitmap(&picture, &frame.bitmap);
+    });
+}
+
+// Loads as much as a driver has time for.
 inline void loadAnimation(const char *path, int format)
 {
     static const struct {
         const char *format;
-        int (*load)(const char *path, ZOV_FRAME **frames, int *count);
+        ZovAnimationLoader load;
     } loaders[] = {
         { "png", zovLoadAnimationPng },
         { "gif", zovLoadAnimationGif },
@@ -21,12 +36,12 @@ inline void loadAnimation(const char *path, int format)
         { "jpegxl", zovLoadAnimationJpegXl },
     };
     for (const auto &loader : loaders) {
-        ZOV_FRAME *frames;
-        int count;
-        if (zovGetFormatIndexByName(loader.format) != format || loader.load(path, &frames, &count))
-            continue;
-        for (int i = 0; i < count; ++i)
-            zovFreeBitmap(&frames[i].bitmap);
-        std::free(frames);
+        int64_t left = int64_t(2) << 30;
+        const auto look = [&left](const ZOV_BITMAP &picture, int) -> int {
+            left -= int64_t(picture.bytesPerLine) * picture.height;
+            return left > 0 ? ZOV_OK : ZOV_ABORTED;
+        };
+        if (zovGetFormatIndexByName(loader.format) == format)
+            loader.load(path, look);
     }
 }

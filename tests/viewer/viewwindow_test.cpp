@@ -3,6 +3,7 @@
 #include "core/filetypemanager.h"
 #include "core/pathparts.h"
 #include "disk/archive/archive.h"
+#include "image/pictureload.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemmodel.h"
 #include "items/model/subject.h"
@@ -215,6 +216,23 @@ private slots:
             QTRY_COMPARE(f.window->title(), QString("c.png"));
             QVERIFY(!QFileInfo::exists(f.path("day")));
         }
+    }
+
+    void aListOfFoundFilesStaysThatWhenTheirFolderIsRenamed()
+    {
+        ViewerFixture f;
+        QVERIFY(QDir(f.folder.path()).mkdir("day"));
+        for (const char *name : { "b.png", "c.png" })
+            QVERIFY(QFile::rename(f.path(name), f.path(QString("day/") + name)));
+        ItemModel browser;
+        browser.setFileList({ f.path("a.png"), f.path("day/b.png") }, ":search");
+        QVERIFY(f.window->open(f.path("day/b.png"), &browser));
+        QVERIFY(QDir(f.folder.path()).rename("day", "trip"));
+        browser.folderIsRenamed(f.folder.path(), "day", "trip");
+        QCoreApplication::processEvents();
+        QCOMPARE(f.window->status()->texts().value(0), "2/2");
+        QCOMPARE(f.window->currentFilename(), f.path("trip/b.png"));
+        QVERIFY(browser.findRow(f.path("trip/b.png")) >= 0);
     }
 
     void savesElsewhereWhenTheFolderIsGone()
@@ -513,6 +531,20 @@ private slots:
             QCOMPARE(files.first() == f.path("a.png"), c.place == Subject::OnDisk && !c.turned);
             f.window->edits()->reset();
         }
+    }
+
+    void newPicturesAreMadeOfTheShownPage()
+    {
+        ViewerFixture f;
+        QVERIFY(f.window->open(dataPath("read/dcx/pages.dcx")));
+        f.trigger("cmd_pageNext");
+        const PictureSource page = f.window->subject().pictures().value(0);
+        QCOMPARE(page.page, 1);
+        QCOMPARE(askForPicture(page).size(), f.shownSize());
+        // An edit is in no file, so its pixels go along.
+        f.window->onRotate90();
+        QCOMPARE(askForPicture(f.window->subject().picture()).size(), f.shownSize());
+        f.window->edits()->reset();
     }
 
     void anArchivesPicturesAreNoOthers()

@@ -187,8 +187,12 @@ bool ArchiveReader::copyData(QIODevice *target, qint64 mostBytes)
 
 QString ArchiveReader::extractToTemporary(const QString &innerPath)
 {
-    QTemporaryFile file(QDir::tempPath() + "/lumora_temp_XXXXXX." + QFileInfo(innerPath).suffix());
-    const ArchiveEntryIterator entry = findEntry(innerPath);
+    return extractToTemporary(findEntry(innerPath), QDir::tempPath());
+}
+
+QString ArchiveReader::extractToTemporary(const ArchiveEntryIterator &entry, const QString &folder)
+{
+    QTemporaryFile file(folder + "/lumora_temp_XXXXXX." + QFileInfo(currentPath(entry)).suffix());
     // Most formats tell the size beforehand, though any may lie.
     if (entry.atEnd() || library().size(entry.entry) > largestGlance || !file.open() || !copyData(&file, largestGlance))
         return {};

@@ -64,6 +64,7 @@ public:
     static constexpr qint64 largestGlance = 512 << 20;
     // For a look at an entry that nobody asked to extract. The caller deletes the file. Empty on failure.
     QString extractToTemporary(const QString &innerPath);
+    QString extractToTemporary(const ArchiveEntryIterator &iterator, const QString &folder);
     // Refuses links and entries that would land outside the folder. Empty on failure.
     QString extractToFile(const ArchiveEntryIterator &iterator, const QString &folder);
     // Entries of one inner folder, subfolders with all in them, side by side into the folder. One pass serves all,

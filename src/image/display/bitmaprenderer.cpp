@@ -36,17 +36,22 @@ QImage BitmapRenderer::render(const Bitmap &bitmap, ColorTransform transform, co
         return QImage();
     if (bitmap.type() == ZOV_BINARY)
         return bitmap.toImage(part);
-    return bitmap.type() & ZOV_TRUE_COLOR ? renderTrueColor(bitmap, transform, part) : renderIndexed(bitmap, part);
+    if (bitmap.type() & ZOV_TRUE_COLOR)
+        return renderTrueColor(bitmap, transform, part);
+    QImage image = renderIndexed(bitmap, part);
+    QVector<QRgb> colors = image.colorTable();
+    applyDisplayTransform(transform, colors.data(), colors.size());
+    gammaTable.apply(colors.data(), colors.size());
+    image.setColorTable(colors);
+    const bool paletteAlpha = bitmap.paletteData() && bitmap.paletteData()->hasAlpha;
+    return paletteAlpha ? image.convertToFormat(QImage::Format_ARGB32) : image;
 }
 
 QImage BitmapRenderer::renderIndexed(const Bitmap &bitmap, const QRect &region) const
 {
-    QVector<QRgb> colors = indexColors(bitmap, transparentIndexUsed);
-    gammaTable.apply(colors.data(), colors.size());
     QImage image = bitmap.toImage(region);
-    image.setColorTable(colors);
-    const bool paletteAlpha = bitmap.paletteData() && bitmap.paletteData()->hasAlpha;
-    return paletteAlpha ? image.convertToFormat(QImage::Format_ARGB32) : image;
+    image.setColorTable(indexColors(bitmap, transparentIndexUsed));
+    return image;
 }
 
 QImage BitmapRenderer::renderTrueColor(const Bitmap &bitmap, ColorTransform transform, const QRect &region) const
@@ -97,5 +102,5 @@ QImage BitmapRenderer::renderResampled(
     if (target == bitmap.size())
         return render(bitmap, transform, part);
     const Bitmap scaled = (smooth ? scaleSmooth : scaleNearest)(bitmap, part, target, transparentIndexUsed);
-    return render(scaled, bitmap.type() & ZOV_TRUE_COLOR ? transform : nullptr, scaled.rect());
+    return render(scaled, transform, scaled.rect());
 }

@@ -29,22 +29,27 @@ static cmsHPROFILE openInputProfile(const Bitmap &bitmap, const LoadOptions &opt
 
 // Rows are transformed in place, which leaves their alpha bytes as they are.
 static const cmsUInt32Number layout = Q_BYTE_ORDER == Q_LITTLE_ENDIAN ? TYPE_BGRA_8 : TYPE_ARGB_8;
+// A grey profile reads one of the three equal bytes of a grey pixel.
+static const cmsUInt32Number greyLayout = COLORSPACE_SH(PT_GRAY) | CHANNELS_SH(1) | BYTES_SH(1) | EXTRA_SH(3)
+    | SWAPFIRST_SH(Q_BYTE_ORDER == Q_LITTLE_ENDIAN ? 0 : 1);
 
 ColorTransform createDisplayTransform(const Bitmap &bitmap)
 {
     const LoadOptions &options = *LoadOptions::instance();
-    if (!(bitmap.type() & ZOV_TRUE_COLOR) || !options.useICCProfile || AppSettings::instance()->forceIccConvert)
+    // Black and white are the same in every profile.
+    if (bitmap.isNull() || bitmap.type() == ZOV_BINARY || !options.useICCProfile
+        || AppSettings::instance()->forceIccConvert)
         return nullptr;
     const ProfilePointer input(openInputProfile(bitmap, options), cmsCloseProfile);
     if (!input)
         return nullptr;
     const ProfilePointer output(
-        openProfile(options.useSystemICC ? AppSettings::displayProfile() : options.ICCProfile),
-        cmsCloseProfile);
+        openProfile(options.useSystemICC ? AppSettings::displayProfile() : options.ICCProfile), cmsCloseProfile);
     if (!output)
         return nullptr;
-    return cmsCreateTransform(input.get(), layout, output.get(), layout, cmsUInt32Number(options.ICCIntent),
-        options.ICCBPC ? cmsFLAGS_BLACKPOINTCOMPENSATION : 0);
+    const bool isGrey = bitmap.type() == ZOV_GREY && cmsGetColorSpace(input.get()) == cmsSigGrayData;
+    return cmsCreateTransform(input.get(), isGrey ? greyLayout : layout, output.get(), layout,
+        cmsUInt32Number(options.ICCIntent), options.ICCBPC ? cmsFLAGS_BLACKPOINTCOMPENSATION : 0);
 }
 
 ColorTransform createPaintTransform(const ZOV_METADATA_BLOCK *metadata)
@@ -82,12 +87,6 @@ void GammaTable::apply(QRgb *pixels, int count) const
 {
     for (QRgb *pixel = pixels; active && pixel < pixels + count; ++pixel)
         *pixel = qRgba(table[qRed(*pixel)], table[qGreen(*pixel)], table[qBlue(*pixel)], qAlpha(*pixel));
-}
-
-void GammaTable::apply(uchar *levels, int count) const
-{
-    for (int i = 0; active && i < count; ++i)
-        levels[i] = table[levels[i]];
 }
 
 QVector<QRgb> indexColors(const Bitmap &bitmap, bool useTransparentIndex)

@@ -29,7 +29,6 @@ public:
 
     bool isActive() const { return active; }
     void apply(QRgb *pixels, int count) const;
-    void apply(uchar *levels, int count) const;
 
 private:
     std::array<uchar, 256> table = {};

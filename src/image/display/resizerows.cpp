@@ -60,9 +60,7 @@ int packRowFromPlanes(void *user, unsigned row, unsigned left, unsigned right)
     const auto &context = *static_cast<const ResizeRowContext *>(user);
     const uchar *red = planeRow<uchar>(context.color, 0, row);
     if (context.bitsPerPixel == 8) {
-        uchar *levels = pixelRow(context, row) + left;
-        memcpy(levels, red + left, right - left);
-        context.gamma->apply(levels, int(right - left));
+        memcpy(pixelRow(context, row) + left, red + left, right - left);
         return 0;
     }
     const uchar *green = planeRow<uchar>(context.color, 1, row);

@@ -18,7 +18,7 @@ struct ResizeRowContext {
 
 int unpackRowToPlanes(void *context, unsigned row, unsigned left, unsigned right);
 int unpackRgbaRowPremultiplied(void *context, unsigned row, unsigned left, unsigned right);
-// Into a row of Format_Grayscale8 or Format_RGB32.
+// Into a row of Format_Indexed8, whose colour table stands for transform and gamma, or Format_RGB32.
 int packRowFromPlanes(void *context, unsigned row, unsigned left, unsigned right);
 // Into a row of Format_ARGB32.
 int packRgbaRowFromPremultiplied(void *context, unsigned row, unsigned left, unsigned right);

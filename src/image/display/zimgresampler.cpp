@@ -202,11 +202,17 @@ QImage resampleWithZimg(const ResampleRequest &request)
         return QImage();
     const int bytesPerPixel = request.source.bytesPerPixel();
     QImage image(request.target,
-        bytesPerPixel == 1       ? QImage::Format_Grayscale8
+        bytesPerPixel == 1       ? QImage::Format_Indexed8
             : bytesPerPixel == 4 ? QImage::Format_ARGB32
                                  : QImage::Format_RGB32);
     if (image.isNull())
         return image;
+    if (bytesPerPixel == 1) {
+        QVector<QRgb> colors = indexColors(request.source, true);
+        applyDisplayTransform(request.transform, colors.data(), colors.size());
+        request.gamma.apply(colors.data(), colors.size());
+        image.setColorTable(colors);
+    }
     ResizeRowContext target;
     target.pixels = image.bits();
     target.bytesPerLine = image.bytesPerLine();

@@ -36,10 +36,10 @@ struct CatalogRequest {
     QList<int> ratings;
     QList<int> colorLabels;
     QList<int> tagIds;
-    QList<int> excludedTagIds; // heeded only while categories are the only criterion
+    QList<int> excludedTagIds; // left out of what the others find
     bool tagged = false;
     int mode = 0;   // a CDB::FolderScope
-    QString folder; // in the stored form
+    QString folder;
     bool matchAll = false;
 };
 

@@ -4,8 +4,9 @@
 #include "core/appsettings.h"
 #include "core/mythumbsettings.h"
 #include "platform/trace.h"
+#include "widgets/notice.h"
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <QElapsedTimer>
 #include <QSet>
 
@@ -251,6 +252,10 @@ CategoryNode *CategoryManager::addCategory(CategoryNode *parent, const QString &
 
 bool CategoryManager::renameCategory(CategoryNode *node, const QString &label)
 {
+    if (const QString refusal = refusalOfName(node->parent, label, node->tagId); !refusal.isEmpty()) {
+        showNotice(QApplication::activeWindow(), tr("Category"), refusal);
+        return false;
+    }
     if (CDB::instance()->renameTag(node->tagId, label) != 0)
         return false;
     node->label = label;

@@ -52,6 +52,9 @@ public:
     bool confirmDeletion(
         QWidget *parentWidget, const QString &title, const QString &question, const QList<int> &tagIds);
 
+    // Says so when the parent has another category of that name. Else it is empty.
+    QString refusalOfName(const CategoryNode *parent, const QString &label, int tagId) const;
+
     // The two halves of a move by dragging. The manager takes the dropped copy, also when it refuses it.
     bool insertDropped(CategoryNode *parent, CategoryNode *copy);
     bool removeChildren(CategoryNode *parent, int row, int count);

@@ -54,6 +54,18 @@ void CategoryManager::editCategoryById(QWidget *parentWidget, int tagId)
     emit shortcutChanged();
 }
 
+static QString nameIsTaken(const CategoryNode *parent, const QString &label)
+{
+    return CategoryManager::tr("There is already a category \"%1\" in \"%2\".").arg(label, parent->label);
+}
+
+QString CategoryManager::refusalOfName(const CategoryNode *parent, const QString &label, int tagId) const
+{
+    const bool isTaken = std::any_of(parent->children.begin(), parent->children.end(),
+        [&](const CategoryNode *child) { return child->tagId != tagId && child->label == label; });
+    return isTaken ? nameIsTaken(parent, label) : QString();
+}
+
 void CategoryManager::moveBelow(CategoryNode *node, CategoryNode *parent)
 {
     if (CDB::instance()->moveTag(node->tagId, parent->tagId) != 0)
@@ -69,21 +81,32 @@ void CategoryManager::moveBelow(CategoryNode *node, CategoryNode *parent)
 void CategoryManager::moveCategories(QWidget *parentWidget, const QList<QPersistentModelIndex> &indexes)
 {
     const QList<int> ids = tagIdsOf(indexes);
-    const std::optional<int> target = ids.isEmpty() ? std::nullopt : DlgKeywordTree::selectParent(parentWidget, ids);
-    if (!target)
+    const std::optional<int> target
+        = ids.isEmpty() ? std::nullopt : DlgKeywordTree::select(parentWidget, ids, DlgKeywordTree::NewParent);
+    const CategoryNode *parent = !target || *target < 0 ? root() : nodeOfCategory(*target);
+    if (!target || !parent)
         return;
-    const CatalogTransaction transaction(CDB::instance());
-    for (int id : ids)
-        CDB::instance()->moveTag(id, *target);
+    QStringList refusals;
+    {
+        const CatalogTransaction transaction(CDB::instance());
+        for (int id : ids) {
+            const CategoryNode *node = nodeOfCategory(id);
+            if (node && CDB::instance()->moveTag(id, *target) != 0)
+                refusals.append(nameIsTaken(parent, node->label));
+        }
+    }
     scheduleUpdateModel();
+    if (!refusals.isEmpty())
+        showMessage(
+            parentWidget, tr("Category"), refusals.join('\n') + "\n\n" + tr("\"Merge with...\" joins the two."));
 }
 
 void CategoryManager::mergeCategories(QWidget *parentWidget, const QList<QPersistentModelIndex> &indexes)
 {
     const QList<int> ids = tagIdsOf(indexes);
-    const std::optional<int> target = ids.isEmpty() ? std::nullopt : DlgKeywordTree::selectParent(parentWidget, ids);
-    // The root is no category: assignments that were moved to it would be lost.
-    if (!target || *target < 0)
+    const std::optional<int> target
+        = ids.isEmpty() ? std::nullopt : DlgKeywordTree::select(parentWidget, ids, DlgKeywordTree::MergeTarget);
+    if (!target)
         return;
     const QList<CatalogFileEntry> files
         = CDB::instance()->getImagesWithTags(ids, {}, false, CDB::WholeCatalog, QString());

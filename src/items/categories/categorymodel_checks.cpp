@@ -132,7 +132,6 @@ void CategoryModel::checkAndSave()
         if (file.isValid())
             rows.append(file.row());
     }
-    list->readUnreadItems(rows); // so that the keywords of such a file are ticked as well
     list->writeCategoriesToFiles(rows, change.added, change.removed);
 }
 

@@ -57,6 +57,15 @@ void DlgKeywordProperties::accept()
 {
     const QKeySequence key = ui->leShortcut->keySequence();
     const QAction *command = key == QKeySequence(before.shortcut) ? nullptr : commandWithKey(key, parentWidget());
+    const CategoryNode *parent = model->nodeFromIndex(ui->cbParent->currentModelIndex());
+    // For a new category, one that is there already is what was meant.
+    const QString refusal = parent && before.category >= 0
+        ? CategoryManager::instance()->refusalOfName(parent, ui->leLabel->text(), before.category)
+        : QString();
+    if (!refusal.isEmpty()) {
+        ui->leLabel->setFocus();
+        return showMessage(this, tr("Category"), refusal);
+    }
     if (!command)
         return QDialog::accept();
     ui->leShortcut->setFocus();

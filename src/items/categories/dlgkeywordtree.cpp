@@ -8,29 +8,40 @@ namespace {
 
 class MyCategoryModel : public SimpleCategoryModel {
 public:
-    MyCategoryModel(const QList<int> &tagIds, QObject *parent) : SimpleCategoryModel(true, parent), excluded(tagIds) {}
+    MyCategoryModel(const QList<int> &tagIds, DlgKeywordTree::Purpose purpose, QObject *parent)
+        : SimpleCategoryModel(true, parent)
+        , excluded(tagIds)
+        , purpose(purpose)
+    {
+    }
 
     Qt::ItemFlags flags(const QModelIndex &index) const override
     {
+        const CategoryNode *target = nodeFromIndex(index);
+        const bool isMerge = purpose == DlgKeywordTree::MergeTarget;
         for (int tagId : excluded) {
-            if (isForbiddenParent(index, indexOf(CategoryManager::instance()->nodeOfCategory(tagId))))
+            CategoryNode *node = CategoryManager::instance()->nodeOfCategory(tagId);
+            if (isMerge ? target == node : isForbiddenParent(index, indexOf(node)))
                 return Qt::NoItemFlags;
         }
-        return SimpleCategoryModel::flags(index);
+        return isMerge && target && target->tagId < 0 ? Qt::NoItemFlags : SimpleCategoryModel::flags(index);
     }
 
 private:
     const QList<int> excluded;
+    const DlgKeywordTree::Purpose purpose;
 };
 
 } // namespace
 
-std::optional<int> DlgKeywordTree::selectParent(QWidget *parent, const QList<int> &tagIds)
+std::optional<int> DlgKeywordTree::select(QWidget *parent, const QList<int> &tagIds, Purpose purpose)
 {
     const QPointer<QDialog> dialog = new QDialog(parent);
     Ui::DlgKeywordTree ui;
     ui.setupUi(dialog);
-    auto *model = new MyCategoryModel(tagIds, dialog);
+    if (purpose == MergeTarget)
+        dialog->setWindowTitle(QCoreApplication::translate("DlgKeywordTree", "Merge with which category?"));
+    auto *model = new MyCategoryModel(tagIds, purpose, dialog);
     ui.treeView->setModel(model);
     ui.treeView->expand(model->index(0, 0));
     QObject::connect(ui.treeView, &QTreeView::doubleClicked, dialog, [&](const QModelIndex &index) {

@@ -8,7 +8,8 @@
 class QWidget;
 
 struct DlgKeywordTree {
-    // The chosen tag id, -1 for the top level. The given categories, all below them and their present parents
-    // can't be chosen.
-    static std::optional<int> selectParent(QWidget *parent, const QList<int> &tagIds);
+    enum Purpose { NewParent, MergeTarget };
+    // The chosen tag id, -1 for the top level. The given categories can't be chosen. What moves can't go below itself
+    // nor where it is, and nothing can be merged with the top level, which is no category.
+    static std::optional<int> select(QWidget *parent, const QList<int> &tagIds, Purpose purpose);
 };

@@ -6,6 +6,7 @@
 #include "core/pathparts.h"
 #include "items/maintenance/categoryfiles.h"
 #include "items/maintenance/entryreader.h"
+#include "items/operations/catalogmarks.h"
 #include "platform/paths.h"
 #include "platform/wholefile.h"
 #include "widgets/longwork.h"
@@ -183,17 +184,12 @@ static ListedFile readListedFile(QXmlStreamReader &xml)
     return file;
 }
 
-static int imageIdOf(const QString &path)
-{
-    return CDB::instance()->getImageId(catalogSettings().toStoredPath(folderOfPath(path)), fileNameOfPath(path));
-}
-
 static void lookFor(ListedFile &file, const EntryReader &reader)
 {
     file.path = existingPath(file.path, file.pathBelowBase);
     const QFileInfo found(file.path);
     file.isThere = found.exists();
-    if (file.isThere && imageIdOf(file.path) < 0)
+    if (file.isThere && CDB::instance()->getImageId(file.path) < 0)
         file.news = reader.read(found);
 }
 
@@ -201,10 +197,10 @@ static void lookFor(ListedFile &file, const EntryReader &reader)
 static void importFile(const ListedFile &file)
 {
     CDB *database = CDB::instance();
-    int imageId = imageIdOf(file.path);
+    int imageId = CDB::instance()->getImageId(file.path);
     if (imageId < 0 && file.news) {
         file.news->finish();
-        imageId = imageIdOf(file.path);
+        imageId = CDB::instance()->getImageId(file.path);
     }
     if (imageId <= 0)
         return;
@@ -214,10 +210,7 @@ static void importFile(const ListedFile &file)
         const int albumId = database->getAlbumId(album);
         database->addImagesToAlbum({ imageId }, albumId > 0 ? albumId : database->addAlbum(album));
     }
-    if (file.rating > 0 && database->getRating(imageId) == 0)
-        database->setRatingById(imageId, qMin(file.rating, 5));
-    if (file.colorLabel > 0 && database->getColorLabel(imageId) == 0)
-        database->setColorLabelById(imageId, qMin(file.colorLabel, 10));
+    addMissingMarks(imageId, file.rating, file.colorLabel);
 }
 
 // Answers how many files are missing.

@@ -51,13 +51,15 @@ static QString askForImportFile(QWidget *parent, const QString &filter)
     return answer == QMessageBox::Ok ? name : QString();
 }
 
+static const char exportFilters[] = "*.xml;;*.json";
+
 QString DlgExportCatalog::getOptions(QWidget *parent, bool &withRatingLabel, bool &allFiles)
 {
     QPointer<QDialog> dialog = new QDialog(parent);
     Ui::DlgExportCatalog ui;
     ui.setupUi(dialog);
     QObject::connect(ui.pbFilename, &QPushButton::clicked, dialog, [&] {
-        const QString name = askForExportFile(dialog, ui.leFilename->text(), "*.xml;;*.json");
+        const QString name = askForExportFile(dialog, ui.leFilename->text(), exportFilters);
         if (!name.isEmpty())
             ui.leFilename->setText(name);
     });
@@ -70,8 +72,15 @@ QString DlgExportCatalog::getOptions(QWidget *parent, bool &withRatingLabel, boo
 
     QString name;
     if (dialog->exec() == QDialog::Accepted && dialog) {
+        name = withHomeFolder(ui.leFilename->text().trimmed());
+        if (!name.isEmpty() && QDir::isRelativePath(name))
+            name = askForExportFile(parent, name, exportFilters);
+        if (!name.isEmpty() && !fileNameOfPath(name).contains('.'))
+            name += ".xml"; // which alone can be imported
+    }
+    if (!name.isEmpty() && dialog) {
+        ui.leFilename->setText(name);
         saveDialogState(helper);
-        name = ui.leFilename->text();
         withRatingLabel = ui.cbRating->isChecked();
         allFiles = ui.cbAll->isChecked();
     }

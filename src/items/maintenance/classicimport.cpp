@@ -51,11 +51,9 @@ struct ClassicTree {
 static void assignCategories(const QString &path, const QList<int> &classicIds, const ClassicTree &tree)
 {
     CDB *catalog = CDB::instance();
-    const int nameStart = path.lastIndexOf('/') + 1;
-    const QString folder = catalogSettings().toStoredPath(path.left(nameStart)), name = path.mid(nameStart);
-    int imageId = catalog->getImageId(folder, name);
+    int imageId = catalog->getImageId(path);
     if (imageId < 0 && QFileInfo::exists(path))
-        imageId = catalog->getOrCreateImageId(folder, name, QFileInfo(path).lastModified(), 0);
+        imageId = catalog->getOrCreateImageId(path, QFileInfo(path).lastModified(), 0);
     for (int classicId : classicIds) {
         const int tagId = tree.tagIds.value(classicId, -1);
         if (imageId >= 0 && tagId >= 0)

@@ -41,14 +41,17 @@ void CatalogFolderProcess::runUnder(QDialog *progress)
     if (waitForEnd(this) && notStored > 0)
         showMessage(parent, tr("Catalog"),
             tr("%n file(s) could not be stored in the catalog. Its disk may be full.", nullptr, notStored));
+    if (excludedFiles > 0)
+        showMessage(parent, tr("Catalog"),
+            tr("%n file(s) were left out, since the settings exclude their folder or drive from the catalog.", nullptr,
+                excludedFiles));
 }
 
 static bool lacksRow(const ItemData *item)
 {
-    const CatalogSettings &settings = catalogSettings();
     return !item->isDir() && !item->isParentEntry() && CDB::instance()->isConnected()
-        && CDB::instance()->getImageId(settings.toStoredPath(item->folderPath()), item->fileName()) < 0
-        && settings.isPathAllowed(item->folderPath()) && QFileInfo::exists(item->filePath());
+        && CDB::instance()->getImageId(item->filePath()) < 0
+        && catalogSettings().isPathAllowed(item->folderPath()) && QFileInfo(item->filePath()).isReadable();
 }
 
 void CatalogFolderProcess::loadItems(ThumbLoaderThread &loader, const QVector<ItemData *> &items)
@@ -93,6 +96,12 @@ void MyAddFolderProcess::run()
         if (QFileInfo::exists(path))
             items.append(new ItemData(QFileInfo(path)));
     }
+    CatalogPathFilter filter;
+    const auto firstExcluded = std::stable_partition(items.begin(), items.end(),
+        [&](const ItemData *item) { return item->isParentEntry() || filter.isAllowed(item->folderPath()); });
+    excludedFiles = int(std::count_if(firstExcluded, items.end(), [](const ItemData *item) { return !item->isDir(); }));
+    qDeleteAll(firstExcluded, items.end());
+    items.erase(firstExcluded, items.end());
     ThumbLoaderThread loader;
     loadItems(loader, items);
 }
@@ -114,7 +123,7 @@ void MyAddFolderProcess2::run()
     for (const QString &folder : qAsConst(folders)) {
         if (stopRequested)
             return;
-        catalog->deleteFolderThumbnails(catalogSettings().toStoredPath(folder));
+        catalog->deleteFolderThumbnails(folder);
         if (QFileInfo(folder).isDir())
             loadItems(loader, ItemModel::readFolder(folder, false, false, false));
     }
@@ -141,7 +150,7 @@ void MyAddFolderProcess3::run()
 QVector<ItemData *> MyAddFolderProcess3::synchronize(const QString &folder)
 {
     QList<TextNumber> entries;
-    const int folderId = catalog->getFolderId(catalogSettings().toStoredPath(folder));
+    const int folderId = catalog->getFolderId(folder);
     if (folderId < 0 || platform::entryNames(folder).isEmpty() || platform::isVolumeAbsent(folder)
         || catalog->getFolderFiles(folderId, entries) != 0)
         return {};

@@ -40,6 +40,7 @@ protected:
 
     CDB *catalog;
     std::atomic<bool> stopRequested{ false };
+    int excludedFiles = 0; // which the user wanted in, but his rules keep out
 
 private:
     int notStored = 0; // files without a row, which the catalog should have taken

@@ -2,6 +2,7 @@
 
 #include "catalog/categorypath.h"
 #include "catalog/cdb.h"
+#include "catalog/filemarks.h"
 #include "core/mythumbsettings.h"
 #include "items/categories/categorymanager.h"
 #include "items/maintenance/entryreader.h"
@@ -24,11 +25,6 @@ static QStringList filesBelow(const QString &folder, const std::atomic<bool> &st
     while (entries.hasNext() && !stop)
         paths.append(entries.next());
     return paths;
-}
-
-static QString storedFolderOf(const QFileInfo &file)
-{
-    return catalogSettings().toStoredPath(file.absoluteFilePath().chopped(file.fileName().size()));
 }
 
 namespace {
@@ -72,7 +68,7 @@ EntryUpdater::Entry EntryUpdater::read(const QFileInfo &file, bool selected) con
     if (entry.isFolder || (selected && !(file.isReadable() && reader.mayStore(file))))
         return entry;
     if (selected)
-        entry.outdatedId = catalog->getImageId(storedFolderOf(file), file.fileName());
+        entry.outdatedId = catalog->getImageId(file.absoluteFilePath());
     entry.job = reader.read(file);
     return entry;
 }
@@ -136,15 +132,6 @@ static QStringList removedCategories(const QStringList &shared, const QStringLis
     return removed;
 }
 
-// Not over a mark that another program has set since the catalog took the file's. No mark replaces only one
-// that the catalog has known.
-static bool holdsOverFile(int inCatalog, int shared, int inFile)
-{
-    if (inCatalog == inFile)
-        return false;
-    return inCatalog ? inCatalog != shared || inFile == 0 : inFile == shared;
-}
-
 namespace {
 
 struct CatalogMarks {
@@ -166,9 +153,9 @@ static QVariantMap fieldsThatDiffer(
     const QStringList removed
         = removedCategories(catalog->getImageProp(marks.imageId, CDB::fileKeywords), marks.categories + marks.exported);
     QVariantMap fields;
-    if (holdsOverFile(marks.rating, shared & 0xFF, inFile.rating()))
+    if (belongsInFile(marks.rating, shared & 0xFF, inFile.rating()))
         fields["xmp.Rating"] = marks.rating;
-    if (holdsOverFile(marks.colorLabel, shared >> 8, colorLabelOf(inFile, options)))
+    if (belongsInFile(marks.colorLabel, shared >> 8, colorLabelOf(inFile, options)))
         fields[colorLabelKey] = marks.colorLabel;
     if (!marks.exported.isEmpty() || !removed.isEmpty()) {
         fields[addedKeywordsKey] = marks.exported;
@@ -182,8 +169,7 @@ static void noteWritten(const CatalogMarks &marks, const QString &path, const Me
     CDB *catalog = CDB::instance();
     const EditedMetadata written = readMetadata(path);
     const XmpMetadata xmp(written.blocks);
-    catalog->noteFileMarks(
-        marks.imageId, packMarks(marks.rating, marks.colorLabel), packMarks(xmp.rating(), colorLabelOf(xmp, options)));
+    catalog->noteFileMarks(marks.imageId, packMarks(xmp.rating(), colorLabelOf(xmp, options)));
     catalog->noteFileKeywords(marks.imageId, keywordsForCatalog(written.blocks, true, options), marks.exported);
 }
 
@@ -202,7 +188,7 @@ static Written writeFromCatalog(const QString &path, const CatalogCategories &ca
     const QFileInfo file(path);
     CDB *catalog = CDB::instance();
     CatalogMarks marks;
-    marks.imageId = catalog->getRatingColor(storedFolderOf(file), file.fileName(), marks.rating, marks.colorLabel);
+    marks.imageId = catalog->getRatingColor(file.absoluteFilePath(), marks.rating, marks.colorLabel);
     if (marks.imageId <= 0 || file.isDir())
         return Written::Nothing;
 

@@ -110,16 +110,10 @@ static QList<CatalogFileEntry> findImages(const CatalogRequest &request)
     case CatalogRequest::TaggedFiles:
         return catalog->getTaggedImagesInFolder(CDB::WholeCatalog, QString());
     }
-    const bool byMarks = !request.ratings.isEmpty() || !request.colorLabels.isEmpty();
-    if (!request.tagged && request.tagIds.isEmpty())
-        return catalog->getImagesByRatingColor(request.ratings, request.colorLabels, request.mode, request.folder);
-    if (!request.tagged && !byMarks)
-        return catalog->getImagesWithTags(
-            request.tagIds, request.excludedTagIds, request.matchAll, request.mode, request.folder);
-    if (!byMarks && request.tagIds.isEmpty())
-        return catalog->getTaggedImagesInFolder(request.mode, request.folder);
-    return catalog->getImagesByFilter(request.ratings, request.colorLabels, request.tagIds, request.tagged,
-        request.matchAll, request.mode, request.folder);
+    // "Excellent" and "Red" alone always mean the photos that are both.
+    const bool matchAll = request.matchAll || (!request.tagged && request.tagIds.isEmpty());
+    return catalog->getImagesByFilter(request.ratings, request.colorLabels, request.tagIds, request.excludedTagIds,
+        request.tagged, matchAll, request.mode, request.folder);
 }
 
 QVector<ItemData *> readFileItems(const QStringList &paths)
@@ -145,9 +139,17 @@ QVector<ItemData *> readCatalogRequestItems(const CatalogRequest &request)
     QStringList paths;
     for (const CatalogFileEntry &file : found)
         paths.append(catalogSettings().fromStoredPath(file.path));
-    const QVector<ItemData *> items = readFileItems(paths);
+    QVector<ItemData *> items = readFileItems(paths);
     for (int i = 0; i < items.size(); ++i)
         items[i]->applyCatalogRow(found.at(i).entry);
+    // Folders have rows for their thumbnails. Among "all files" or those without a category, nobody expects one, and
+    // what is done to it would reach each file in it.
+    if (request.kind == CatalogRequest::AllImages || request.kind == CatalogRequest::Uncategorized) {
+        const auto firstFolder
+            = std::stable_partition(items.begin(), items.end(), [](const ItemData *item) { return !item->isDir(); });
+        qDeleteAll(firstFolder, items.end());
+        items.erase(firstFolder, items.end());
+    }
     return items;
 }
 
@@ -174,14 +176,13 @@ ItemQuestion openingQuestion(
 
 void applyCatalog(const ItemModel::Items &items, const QString &folder, bool recursive)
 {
-    const CatalogSettings &catalog = catalogSettings();
     const QHash<QString, CatalogEntry> rows
-        = CDB::instance()->getFolderImages(catalog.toStoredPath(folder), recursive);
+        = CDB::instance()->getFolderImages(folder, recursive);
     if (rows.isEmpty())
         return;
     for (ItemData *item : items) {
         const auto row = rows.constFind(
-            recursive ? catalog.toStoredPath(item->folderPath()) + item->fileName() : item->fileName());
+            recursive ? item->filePath() : item->fileName());
         if (row == rows.constEnd() || item->isParentEntry())
             continue;
         item->applyCatalogRow(*row);

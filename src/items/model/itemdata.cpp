@@ -1,6 +1,7 @@
 #include "items/model/itemdata.h"
 
 #include "catalog/cdb.h"
+#include "core/extensions.h"
 #include "core/filetypemanager.h"
 #include "core/mythumbsettings.h"
 #include "disk/sidefiles/sidefile.h"
@@ -133,7 +134,7 @@ const QDateTime &ItemData::exifDateModified() const
 uint ItemData::fileTypeFlags() const
 {
     const QString name = fileName();
-    return FileTypeManager::instance()->typeOf(name.endsWith(QLatin1String(".lnk")) ? canonicalFilePath() : name);
+    return FileTypeManager::instance()->typeOf(hasExtension(name, { "lnk" }) ? canonicalFilePath() : name);
 }
 
 bool ItemData::isArchive() const
@@ -194,7 +195,7 @@ bool ItemData::passesFilter(quint32 filter, bool byExtension) const
         return type & Type::Video;
     if (filter == ShowAudio)
         return type & Type::Audio;
-    if ((type & Type::Video) && name.endsWith(QLatin1String(".lmf")))
+    if ((type & Type::Video) && hasExtension(name, { "lmf" }))
         return true;
     if (filter & (HideCustom1 | ShowCustom2)) {
         const QString extension = suffix();
@@ -211,7 +212,7 @@ bool ItemData::passesFilter(quint32 filter, bool byExtension) const
     if (type & Type::Audio)
         return filter & ShowAudio;
     if (type & Type::Archive)
-        return name.endsWith(QLatin1String(".cbr")) || name.endsWith(QLatin1String(".cbz")) || (filter & ShowArchives);
+        return hasExtension(name, { "cbr", "cbz" }) || (filter & ShowArchives);
     if (type & Type::PostScript)
         return filter & ShowDocuments;
     if (type & Type::Text)
@@ -224,10 +225,10 @@ bool ItemData::passesFilter(quint32 filter, bool byExtension) const
             return filter & ShowImages;
         return !(filter & ShowImages) || (filter & ShowOthers);
     }
-    if (ensureInfo())
+    if (ensureInfo() || (has(InfoRead) && mayHaveImage()))
         return filter & ShowImages;
     // An unread file passes, or the loader would never find out what it is.
-    return !has(InfoRead) || (filter & ShowOthers);
+    return !imageInfo().wasRead() || (filter & ShowOthers);
 }
 
 void ItemData::dropImageInfo()
@@ -284,11 +285,6 @@ void ItemData::takeWrittenFile(const WrittenFile &file)
         setFlags(InfoStale, true);
 }
 
-QString ItemData::catalogFolder() const
-{
-    return catalogSettings().toStoredPath(folderPath());
-}
-
 // Another program may have cleaned the catalog, and what goes to an id that is gone is lost without a word.
 bool ItemData::hasCatalogRow() const
 {
@@ -337,7 +333,7 @@ void ItemData::storeMark(int mark, bool alsoInFile, ById setById, ByName setByNa
     if (hasCatalogRow())
         (catalog->*setById)(catalogId, mark, fileSize(), QDateTime());
     else if (isRenamable())
-        catalogId = (catalog->*setByName)(catalogFolder(), fileName(), mark, fileSize(), lastModified());
+        catalogId = (catalog->*setByName)(filePath(), mark, fileSize(), lastModified());
 }
 
 void ItemData::setRating(int rating, bool alsoInFile)
@@ -364,7 +360,7 @@ void ItemData::setTagged(bool tagged, bool writeCatalog)
     if (hasCatalogRow())
         CDB::instance()->setTaggedById(catalogId, tagged);
     else
-        catalogId = CDB::instance()->setTagged(catalogFolder(), fileName(), tagged, fileSize(), lastModified());
+        catalogId = CDB::instance()->setTagged(filePath(), tagged, fileSize(), lastModified());
 }
 
 void ItemData::assignCategory(int tagId)
@@ -374,7 +370,7 @@ void ItemData::assignCategory(int tagId)
     if (hasCatalogRow())
         CDB::instance()->assignTagRaw(catalogId, tagId);
     else
-        catalogId = CDB::instance()->assignTag(catalogFolder(), fileName(), tagId, lastModified(), fileSize());
+        catalogId = CDB::instance()->assignTag(filePath(), tagId, lastModified(), fileSize());
     setFlags(HasCategories, catalogId > 0);
     forgetCatalogTagLabels();
 }

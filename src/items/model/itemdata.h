@@ -160,7 +160,8 @@ public:
     void assignCategory(int tagId);
     void unassignCategory(int tagId);
     void clearCategories();
-    void updateCatalogImageInfo();
+    // With what a reading of the file has just given.
+    void updateCatalogImageInfo(const ZovFileInfo &file);
 
     // Image information. Without it the readers answer an empty text, 0 or false.
     const QImage *thumbnail() const; // null when there is none
@@ -233,7 +234,6 @@ private:
     bool gpsPosition(double *latitude, double *longitude) const;
     const ZOV_IPTC *iptcRecord() const;
     void buildLabels() const;
-    QString catalogFolder() const;
     bool hasCatalogRow() const;
 
     std::unique_ptr<ItemInfo> itemInfo;

@@ -1,10 +1,13 @@
 // What an ItemData knows of its picture and its metadata.
 #include "catalog/cdb.h"
 #include "core/calendarfields.h"
+#include "core/extensions.h"
 #include "core/filetypemanager.h"
 #include "core/knownformats.h"
 #include "core/mythumbsettings.h"
 #include "core/textcodecs.h"
+#include "disk/archive/archivereader.h"
+#include "image/filedescription.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemdetails.h"
 #include "items/thumbnails/thumbloadresult.h"
@@ -12,7 +15,6 @@
 #include "metadata/writing/photometadata.h"
 #include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmppackets.h"
-#include "platform/shell.h"
 #include "platform/trace.h"
 #include "widgets/diskanswer.h"
 
@@ -97,6 +99,7 @@ void ItemData::takeMetadata(ZovFileInfo fresh)
 {
     if (!fresh.isValid())
         return;
+    const bool isPicture = fresh.content == ZovFileInfo::Image;
     Details &own = ownDetails();
     if (ensureInfo()) {
         std::swap(own.image.info.metadata, fresh.info.metadata);
@@ -106,7 +109,7 @@ void ItemData::takeMetadata(ZovFileInfo fresh)
     }
     own.iptc.reset();
     own.dateTaken = own.dateModified = QDateTime();
-    setFlags(InfoRead | InfoValid, true);
+    setFlags(InfoRead | (isPicture ? InfoValid : 0), true);
     setFlags(blockFlags | HasGps, false);
     refreshInfoFlags(0);
     updateLabels();
@@ -132,7 +135,7 @@ void ItemData::updateMetadataFlags()
 void ItemData::refreshInfoFlags(int extraFlags)
 {
     const ZOV_METADATA_BLOCK *blocks = imageInfo().info.metadata;
-    if (!has(InfoValid) || !blocks)
+    if (!blocks)
         return;
     if (extraFlags)
         setFlags(extraFlags, true);
@@ -165,7 +168,7 @@ void ItemData::setImageInfo(ThumbLoadResult &result)
     const quint32 kept = ThumbnailLoaded | ThumbnailStale | ParentEntry | InfoStale;
     quint32 word = (flags() & kept) | InfoRead | loadFlagsToItemFlags(result.metadataKinds);
     const std::pair<bool, quint32> marks[] = {
-        { own.image.valid == ZovFileInfo::Image, InfoValid | flagsOfLoad(own.image.info) },
+        { own.image.content == ZovFileInfo::Image, InfoValid | flagsOfLoad(own.image.info) },
         { result.metadataKinds & ThumbLoadResult::Sidecar, SidecarMerged },
         { result.orientationApplied, AutoRotated },
         { result.tagged, Tagged },
@@ -194,16 +197,11 @@ void ItemData::setInfoValue(const ZovFileInfo &other)
     updateLabels();
 }
 
-void ItemData::updateCatalogImageInfo()
+void ItemData::updateCatalogImageInfo(const ZovFileInfo &file)
 {
-    if (catalogId <= 0 || !ensureInfo())
-        return;
-    // The catalog keeps the size as the file stores it.
-    ZovFileInfo stored = imageInfo();
-    if (has(AutoRotated) && !isCameraRawFile(fileName()))
-        std::swap(stored.info.width, stored.info.height);
-    CDB::instance()->updateImageMeta(
-        catalogId, fileSize(), &stored, flags() & (blockFlags | HasFaceRegions), QDateTime());
+    if (catalogId > 0 && file.wasRead())
+        CDB::instance()->updateImageMeta(
+            catalogId, fileSize(), &file, flags() & (blockFlags | HasFaceRegions), QDateTime());
 }
 
 bool ItemData::imageSize(int &width, int &height, int &bitsPerPixel) const
@@ -226,19 +224,7 @@ QString ItemData::typeText() const
 {
     if (isDir())
         return QCoreApplication::translate("ItemData", "Directory");
-    if (has(InfoValid)) {
-        const auto &name = imageInfo().info.formatName;
-        return QString::fromLatin1(name, int(qstrnlen(name, sizeof name)));
-    }
-
-    // Sorting by type asks for every file.
-    thread_local QHash<QString, QString> namesBySuffix;
-    const QString extension = suffix().toLower();
-    if (extension.isEmpty())
-        return platform::typeName(filePath());
-    if (!namesBySuffix.contains(extension))
-        namesBySuffix.insert(extension, platform::typeName(filePath()));
-    return namesBySuffix.value(extension);
+    return formatText(has(InfoValid) ? imageInfo().info.formatName : nullptr, filePath());
 }
 
 QString ItemData::comment() const
@@ -249,8 +235,8 @@ QString ItemData::comment() const
 
 bool ItemData::hasFormat(std::initializer_list<int> knownFormats, std::initializer_list<const char *> suffixes) const
 {
-    if (!has(InfoRead))
-        return std::find(suffixes.begin(), suffixes.end(), suffix()) != suffixes.end();
+    if (!imageInfo().wasRead() && !ensureInfo())
+        return !isDir() && hasExtension(fileName(), suffixes);
     return ensureInfo() && formatIndex() >= 0 && std::any_of(knownFormats.begin(), knownFormats.end(), [this](int id) {
         return knownFormatIndex(id) == formatIndex();
     });
@@ -263,17 +249,18 @@ bool ItemData::isGif() const
 
 bool ItemData::isJpeg() const
 {
-    return hasFormat({ KnownFormat::Jpeg }, { "jpg" });
+    return hasFormat({ KnownFormat::Jpeg }, { "jpg", "jpeg" });
 }
 
 bool ItemData::isIco() const
 {
-    return suffix() == QLatin1String("ico");
+    return !isDir() && hasExtension(fileName(), { "ico" });
 }
 
 bool ItemData::canEditIptc() const
 {
-    return hasFormat({ KnownFormat::Jpeg, KnownFormat::Tiff, KnownFormat::Png }, { "jpg", "tif", "png" })
+    return hasFormat(
+               { KnownFormat::Jpeg, KnownFormat::Tiff, KnownFormat::Png }, { "jpg", "jpeg", "tif", "tiff", "png" })
         || (has(InfoRead) && isCameraRawFile(fileName()));
 }
 
@@ -284,7 +271,10 @@ bool ItemData::canEditXmp() const
 
 bool ItemData::mayHaveImage() const
 {
-    return !has(InfoRead) || ensureInfo() || (fileTypeFlags() & FileTypeManager::Video);
+    // Only its name tells of an entry that is too large to be unpacked for a look.
+    const uint type = fileTypeFlags();
+    return !imageInfo().wasRead() || ensureInfo() || (type & FileTypeManager::Video)
+        || ((type & FileTypeManager::Image) && isArchiveEntry() && fileSize() > ArchiveReader::largestGlance);
 }
 
 unsigned ItemData::exifIso() const

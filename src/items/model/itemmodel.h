@@ -198,8 +198,6 @@ public:
     void setThumbnailMode(bool on) { drawsThumbnails = on; }
     bool thumbnailMode() const { return drawsThumbnails; }
     void setShowThumbnails(bool show);
-    void setCurrentThumbnailItem(ItemData *item);
-    void readUnreadItems(const Rows &rows); // at once, without thumbnails
     void updateItem(int row, bool emitChanged);
     void updateItemData(ItemData *item, const ZovFileInfo &info);
     void rebuildThumbnails(const Rows &rows = {}); // none: all

@@ -106,7 +106,7 @@ void ItemModel::onFilesWritten(const QVector<WrittenFile> &files)
     for (const auto &[item, file] : qAsConst(written)) {
         if (!borrowsItems) {
             item->takeWrittenFile(*file);
-            item->updateCatalogImageInfo();
+            item->updateCatalogImageInfo(file->info);
         }
         if (file->change == Written::Metadata) {
             readCatalogMarks(item);

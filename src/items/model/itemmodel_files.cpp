@@ -7,7 +7,6 @@
 #include "core/fileviewsettings.h"
 #include "core/pathparts.h"
 #include "disk/sidefiles/companionfiles.h"
-#include "disk/sidefiles/sortfile.h"
 #include "items/model/itemmodelmanager.h"
 #include "items/operations/batchrename.h"
 #include "items/operations/markwriter.h"
@@ -58,23 +57,32 @@ static QStringList replacedNames(const FileOperation::File &file, const QString 
 static bool renameOver(const FileOperation::File &file, const QString &newName)
 {
     const QString folder = file.folderPath(), target = folder + newName;
-    const QString aside = folder + "tmp-lumora-" + QUuid::createUuid().toString(QUuid::Id128) + '-';
+    const QString aside = "tmp-lumora-" + QUuid::createUuid().toString(QUuid::Id128) + '-';
     // A link in the place of the file that it leads to would lead nowhere.
     if (QFileInfo(file.filePath()).isSymLink() && platform::samePath(file.filePath(), target))
         return false;
+    // What the user gave another photo goes with it, as in a copy.
+    const bool isOther = !isSamePhoto(file.filePath(), target);
+    const auto move = [&](const QString &from, const QString &to) {
+        if (!QDir().rename(folder + from, folder + to))
+            return false;
+        if (isOther)
+            renameInCatalog(folder, from, FileOperation::File(folder + from), to);
+        return true;
+    };
     QStringList moved;
     bool renamed = true;
     for (const QString &name : replacedNames(file, newName)) {
-        renamed = renamed && QDir().rename(folder + name, aside + name);
+        renamed = renamed && move(name, aside + name);
         if (renamed)
             moved.append(name);
     }
     renamed = renamed && renameAndTellOfRest(file, newName);
     for (const QString &name : qAsConst(moved)) {
-        if (renamed)
-            QFile::remove(aside + name);
-        else
-            QDir().rename(aside + name, folder + name);
+        if (!renamed)
+            move(aside + name, name);
+        else if (QFile::remove(folder + aside + name))
+            CDB::instance()->deleteImage(folder + aside + name);
     }
     return renamed;
 }
@@ -169,8 +177,6 @@ ItemModel::Items ItemModel::followRenames(const QHash<QString, QString> &newName
     for (ItemData *item : qAsConst(records))
         item->rename(newNameByPath.value(item->filePath()));
     itemsByName.clear();
-    // The sort file knows the old names.
-    customOrderChanged |= settings->sort == CustomOrder && showsFolder() && QFile::exists(path + sortFileName);
 
     Rows rows;
     for (const ItemData *item : qAsConst(records))
@@ -309,6 +315,19 @@ void ItemModel::followFolderRename(const QString &oldFolder, const QString &newF
 {
     if (currentMode == CatalogMode)
         return checkContentOfCurrent();
+    if (currentMode == FileListMode) {
+        QStringList files;
+        for (const ItemData *item : qAsConst(all))
+            files.append(item->filePath());
+        const QStringList before = files;
+        for (QString &file : files) {
+            if (file.startsWith(oldFolder))
+                file.replace(0, oldFolder.size(), newFolder);
+        }
+        if (files != before)
+            setFileList(files, pathname());
+        return;
+    }
     const QString shown = currentMode == ArchiveMode ? archive : showsFolder() ? path : QString();
     if (!shown.startsWith(oldFolder))
         return;
@@ -325,7 +344,7 @@ void ItemModel::folderIsRenamed(const QString &pathname, const QString &old_name
 {
     stopLoading(true);
     const QString parent = platform::withLastSlash(pathname);
-    CDB::instance()->renameFolder(-1, catalogSettings().toStoredPath(parent), old_name, new_name);
+    CDB::instance()->renameFolder(-1, parent, old_name, new_name);
     const QString oldFolder = parent + old_name + '/', newFolder = parent + new_name + '/';
     followFolderRename(oldFolder, newFolder);
     ItemModelManager::instance()->onFolderRenamed(this, oldFolder, newFolder);

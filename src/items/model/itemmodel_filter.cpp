@@ -98,9 +98,8 @@ ItemModel::Items ItemModel::quickFiltered(const Items &items) const
     TextSearch search{ QRegExp(composed(quickText), Qt::CaseInsensitive), MyThumbSettings::instance()->searchFlags,
         {} };
     if (!quickText.isEmpty() && (search.places & InCategories) && showsFolder() && !items.isEmpty()) {
-        const QString folder = catalogSettings().toStoredPath(path);
         const QList<int> ids
-            = CDB::instance()->searchByKeywords(folder, currentMode == SubfoldersMode, quickText, true);
+            = CDB::instance()->searchByKeywords(path, currentMode == SubfoldersMode, quickText, true);
         search.imagesByCategory = QSet<int>(ids.begin(), ids.end());
     }
     return filtered(listFiltered(items), [&](const ItemData *item) {

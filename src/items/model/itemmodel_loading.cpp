@@ -113,25 +113,6 @@ void ItemModel::setFirstVisualItem(int first_item, int last_item, int selected_i
         qMin(first_item, lastRow), qMin(last_item, lastRow), selected_item <= lastRow ? selected_item : -1, true);
 }
 
-void ItemModel::setCurrentThumbnailItem(ItemData *item)
-{
-    if (loaderRunning || !item || item->isLoaded(false) || item->isParentEntry())
-        return;
-    loader->checkItem(item);
-    loader->stop(); // delivers the result
-    notifyItemChanged(item);
-}
-
-void ItemModel::readUnreadItems(const Rows &rows)
-{
-    const bool paused = pauseLoaderFor(rows);
-    const CatalogTransaction transaction(CDB::instance());
-    for (int row : rows)
-        setCurrentThumbnailItem(itemAt(row));
-    if (paused)
-        startLoading();
-}
-
 void ItemModel::onThumbThreadUpdated(int index)
 {
     refreshRow(index);

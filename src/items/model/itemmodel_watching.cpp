@@ -56,8 +56,7 @@ static void registerInCatalog(const ItemModel::Items &items)
         if (item->imageId() > 0 || !item->info()->isFile() || item->info()->isHidden()
             || !filter.isAllowed(item->folderPath()))
             continue;
-        const QString folder = catalogSettings().toStoredPath(item->folderPath());
-        item->setImageId(catalog->getOrAddImage(folder, item->fileName(), item->lastModified(), item->fileSize()));
+        item->setImageId(catalog->getOrAddImage(item->filePath(), item->lastModified(), item->fileSize()));
     }
 }
 

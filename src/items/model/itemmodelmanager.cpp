@@ -96,8 +96,8 @@ void ItemModelManager::reloadCatalogEntries()
         model->stopLoading();
         for (ItemData *item : model->allItems()) {
             CatalogEntry entry;
-            entry.imageId = CDB::instance()->getRatingColorTag(catalogSettings().toStoredPath(item->folderPath()),
-                item->fileName(), entry.rating, entry.colorLabel, entry.tagged);
+            entry.imageId = CDB::instance()->getRatingColorTag(
+                item->filePath(), entry.rating, entry.colorLabel, entry.tagged);
             item->setTagged(false, false);
             item->applyCatalogRow(entry);
         }
@@ -116,7 +116,7 @@ void ItemModelManager::forgetMarks(const QString &path)
     // A loader may just have read the old marks, and would give them back to the catalog.
     for (ItemModel *model : qAsConst(holders))
         model->stopLoading();
-    CDB::instance()->deleteImage(catalogSettings().toStoredPath(folderOfPath(path)), fileNameOfPath(path));
+    CDB::instance()->deleteImage(path);
     for (ItemModel *model : qAsConst(holders)) {
         for (ItemData *item : model->recordsOfPath(path))
             item->applyCatalogRow(CatalogEntry());
@@ -139,11 +139,11 @@ void ItemModelManager::onItemsRenamed(ItemModel *source, const QHash<QString, QS
 
 void ItemModelManager::onFolderRenamed(ItemModel *source, const QString &oldFolder, const QString &newFolder)
 {
-    emit folderRenamed(oldFolder, newFolder);
     for (const QPointer<ItemModel> &model : modelsExcept(source)) {
         if (model && !model->borrowsItems)
             model->followFolderRename(oldFolder, newFolder);
     }
+    emit folderRenamed(oldFolder, newFolder); // the viewers look for their file in the new list
 }
 
 void ItemModelManager::onFilesRemoved(ItemModel *source, const QStringList &paths)

@@ -11,8 +11,10 @@
 #include "items/operations/markwriter.h"
 #include "widgets/longwork.h"
 
-Subject::Subject(const ItemSelection &files)
+Subject::Subject(const ItemSelection &files, const QString &current, int page)
     : files(files)
+    , current(current)
+    , page(page)
 {
     if (files.isEmpty())
         return;
@@ -20,11 +22,12 @@ Subject::Subject(const ItemSelection &files)
     where = first && first->isArchiveEntry() ? InArchive : OnDisk;
 }
 
-Subject::Subject(const QString &path, bool changed, const Bitmap &shown, const ZovFileInfo &info)
+Subject::Subject(const QString &path, int page, bool changed, const Bitmap &shown, const ZovFileInfo &info)
     : name(fileNameOfPath(path))
-    , picture(shown)
-    , format(info.formatIndex())
-    , quality(info.info.jpegQuality)
+    , current(path)
+    , page(page)
+    , shown(shown)
+    , info(info)
     , changed(changed)
 {
     if (QDir::isAbsolutePath(path)) {
@@ -41,8 +44,31 @@ QStringList Subject::filesToRead() const
         MarkWriter::instance()->finish();
         return files.localFilePaths();
     }
-    const QString copy = picture.isNull() ? QString() : storeAside();
+    const QString copy = shown.isNull() ? QString() : storeAside();
     return copy.isEmpty() ? QStringList() : QStringList(copy);
+}
+
+PictureSources Subject::pictures() const
+{
+    PictureSources found = pictureSources(filesToRead());
+    if (found.isEmpty())
+        return found;
+    if (changed || where == Nowhere)
+        found[0] = PictureSource(found[0].path, -1, shown, info);
+    else if (const int index = files.filePaths().indexOf(current); index >= 0)
+        found[index].page = page;
+    return found;
+}
+
+PictureSource Subject::picture() const
+{
+    if (changed || where == Nowhere)
+        return PictureSource(current, -1, shown, info);
+    if (files.isEmpty())
+        return {};
+    MarkWriter::instance()->finish();
+    const int index = files.filePaths().indexOf(current);
+    return PictureSource(files.at(qMax(index, 0)).localFilePath(), index < 0 ? -1 : page);
 }
 
 // Under its own name, and in its own format where we write that.
@@ -52,19 +78,19 @@ QString Subject::storeAside() const
     if (folder.isEmpty())
         return {};
     const QString base = name.section('.', 0, name.contains('.') ? -2 : -1);
-    const int formats[] = { format, zovGetFormatIndexByName(ViewSettings::instance()->defaultFormat),
+    const int formats[] = { info.formatIndex(), zovGetFormatIndexByName(ViewSettings::instance()->defaultFormat),
         knownFormatIndex(KnownFormat::Png) };
     for (const int target : formats) {
         if (target < 0 || !zovFormatIsWritable(target))
             continue;
-        const bool ownFormat = target == format && name.contains('.');
+        const bool ownFormat = target == info.formatIndex() && name.contains('.');
         const QString path = folder + '/'
             + (ownFormat ? name : base + '.' + QString::fromLatin1(zovGetFormatDefaultExtension(target)));
         ZOV_SAVE_PARAMS params;
-        LoadOptions::instance()->saveSettings.toZovSaveOptionsEx(&params, target, picture.type(), quality);
+        LoadOptions::instance()->saveSettings.toZovSaveOptionsEx(&params, target, shown.type(), info.info.jpegQuality);
         int status = ZOV_OK;
         const auto write
-            = [&](LongWork &) { status = ZOV::save(path, platform::WriteAs::ownFile(), picture.zovBitmap(), &params); };
+            = [&](LongWork &) { status = ZOV::save(path, platform::WriteAs::ownFile(), shown.zovBitmap(), &params); };
         if (!runLongWork(QString(), write))
             return {};
         if (status == ZOV_OK)

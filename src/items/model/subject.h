@@ -3,7 +3,7 @@
 // needs, and never looks for "the file" by itself. A value; GUI thread.
 #pragma once
 
-#include "image/bitmap.h"
+#include "image/picturesource.h"
 #include "items/model/itemselection.h"
 
 #include <QCoreApplication>
@@ -16,10 +16,11 @@ public:
     enum Need { AnyFile, SingleFile, FileOnDisk, SeveralFilesOnDisk };
 
     Subject() = default;
-    explicit Subject(const ItemSelection &files);
+    // Of a list with a preview: the current file, and which of its pages that shows.
+    explicit Subject(const ItemSelection &files, const QString &current = QString(), int page = -1);
     // A name without "/" is that of a picture in no file, as a capture is. `changed`: the file doesn't hold what is
     // shown.
-    Subject(const QString &path, bool changed, const Bitmap &shown, const ZovFileInfo &info);
+    Subject(const QString &path, int page, bool changed, const Bitmap &shown, const ZovFileInfo &info);
 
     Place place() const { return where; }
     bool isChanged() const { return changed; }
@@ -28,6 +29,11 @@ public:
     // unsaved changes, is stored aside. These copies stay until the program ends: other programs may read them late.
     // Empty when there is none, or when the user has stopped it.
     QStringList filesToRead() const;
+    // To make new pictures of them: the shown page of a document, with all that was done to it. The paths are those of
+    // filesToRead().
+    PictureSources pictures() const;
+    // Only one: the current, else the first. It may be in no file.
+    PictureSource picture() const;
     // As they were stored last.
     QStringList storedFiles() const { return files.localFilePaths(); }
 
@@ -39,9 +45,10 @@ private:
 
     ItemSelection files;
     QString name;
-    Bitmap picture;
-    int format = -1; // of the file that the picture came from
-    int quality = 0;
+    QString current; // of the files, the one with the page
+    int page = -1;
+    Bitmap shown;
+    ZovFileInfo info; // of the file that it came from
     Place where = Nothing;
     bool changed = false;
 };

@@ -5,6 +5,7 @@
 #include "core/knownformats.h"
 #include "core/pathparts.h"
 #include "disk/sidefiles/descriptionfile.h"
+#include "disk/sidefiles/sortfile.h"
 #include "items/operations/renamefile.h"
 #include "items/operations/renamejournal.h"
 #include "platform/entrynames.h"
@@ -268,11 +269,16 @@ static bool changeNames(std::vector<NameChange> &changes, const std::function<vo
         takeBack(changes, descriptions);
         return false;
     }
+    QHash<QString, QString> newPaths;
     {
         const CatalogTransaction transaction(CDB::instance());
-        for (const NameChange &change : changes)
+        for (const NameChange &change : changes) {
             change.changeCatalog();
+            if (const RenameJournal::Entry names = change.names(); !change.isForCopy())
+                newPaths.insert(names.folder + names.from, names.folder + names.to);
+        }
     }
+    renameInSortFiles(newPaths);
     for (const NameChange &change : changes) {
         advance();
         change.dropOldName(descriptions);

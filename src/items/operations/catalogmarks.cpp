@@ -2,6 +2,7 @@
 
 #include "catalog/categorypath.h"
 #include "catalog/cdb.h"
+#include "catalog/filemarks.h"
 #include "catalog/imagemarks.h"
 #include "core/catalogsettings.h"
 #include "core/metadataupdateoptions.h"
@@ -19,12 +20,20 @@
 void giveMarksToCopy(const QString &path, const QString &copy)
 {
     CDB *catalog = CDB::instance();
-    const auto stored = [](const QString &path) { return catalogSettings().toStoredPath(folderOfPath(path)); };
-    const int imageId = catalog->getImageId(stored(path), fileNameOfPath(path));
+    const int imageId = catalog->getImageId(path);
     if (imageId <= 0)
         return;
     const QFileInfo file(copy);
-    catalog->giveMarksToCopy(imageId, stored(copy), fileNameOfPath(copy), file.lastModified(), file.size());
+    catalog->giveMarksToCopy(imageId, copy, file.lastModified(), file.size());
+}
+
+void addMissingMarks(int imageId, int rating, int colorLabel)
+{
+    CDB *catalog = CDB::instance();
+    if (rating > 0 && catalog->getRating(imageId) == 0)
+        catalog->setRatingById(imageId, qMin(rating, 5));
+    if (colorLabel > 0 && catalog->getColorLabel(imageId) == 0)
+        catalog->setColorLabelById(imageId, qMin(colorLabel, 10));
 }
 
 void addToAlbum(const QStringList &paths, int albumId)
@@ -34,10 +43,9 @@ void addToAlbum(const QStringList &paths, int albumId)
     QVector<int> imageIds;
     for (const QString &path : paths) {
         const QFileInfo file(path);
-        const QString folder = catalogSettings().toStoredPath(folderOfPath(path));
-        int imageId = catalog->getImageId(folder, file.fileName());
+        int imageId = catalog->getImageId(path);
         if (imageId <= 0 && file.exists())
-            imageId = catalog->getOrCreateImageId(folder, file.fileName(), file.lastModified(), file.size());
+            imageId = catalog->getOrCreateImageId(path, file.lastModified(), file.size());
         if (imageId > 0)
             imageIds.append(imageId);
     }
@@ -50,8 +58,7 @@ void noteMarksInFile(
     if (imageId <= 0 || !file.isValid())
         return;
     CDB *catalog = CDB::instance();
-    catalog->noteFileMarks(imageId, packMarks(catalog->getRating(imageId), catalog->getColorLabel(imageId)),
-        ItemData::ratingLabelFromXmp(file, true));
+    catalog->noteFileMarks(imageId, ItemData::ratingLabelFromXmp(file, true));
     catalog->noteFileKeywords(imageId, keywordsForCatalog(file.info.metadata, true, options), exportedCategories);
 }
 
@@ -59,8 +66,7 @@ void readCatalogMarks(ItemData *item)
 {
     int rating = 0, label = 0;
     bool tagged = false;
-    const QString folder = catalogSettings().toStoredPath(item->folderPath());
-    if (const int id = CDB::instance()->getRatingColorTag(folder, item->fileName(), rating, label, tagged); id > 0)
+    if (const int id = CDB::instance()->getRatingColorTag(item->filePath(), rating, label, tagged); id > 0)
         item->applyCatalogRow(id, rating, label, tagged);
 }
 
@@ -91,7 +97,6 @@ static QHash<int, QStringList> describeMarks(CDB *catalog, const QVector<int> &i
 MarksToSend::MarksToSend(const QList<FileOperation::FileBase *> &files)
 {
     CDB *catalog = CDB::instance();
-    const CatalogSettings &settings = catalogSettings();
     struct Image {
         const FileOperation::FileBase *file;
         QString path;
@@ -104,12 +109,12 @@ MarksToSend::MarksToSend(const QList<FileOperation::FileBase *> &files)
             const int imageId = file->imageId();
             images.push_back({ file, path,
                 imageId > 0 ? imageId
-                            : catalog->getImageId(settings.toStoredPath(file->folderPath()), file->fileName()) });
+                            : catalog->getImageId(path) });
             continue;
         }
-        const auto entries = catalog->getFolderImages(settings.toStoredPath(platform::withLastSlash(path)), true);
+        const auto entries = catalog->getFolderImages(path, true);
         for (auto entry = entries.cbegin(); entry != entries.cend(); ++entry)
-            images.push_back({ file, settings.fromStoredPath(entry.key()), entry->imageId });
+            images.push_back({ file, entry.key(), entry->imageId });
     }
     QVector<int> imageIds;
     for (const Image &image : images)

@@ -17,6 +17,9 @@ class FileBase;
 // thread.
 void giveMarksToCopy(const QString &path, const QString &copy);
 
+// Those that its row lacks. Any thread.
+void addMissingMarks(int imageId, int rating, int colorLabel);
+
 // A file that the catalog does not know yet gets a row, when it exists.
 void addToAlbum(const QStringList &paths, int albumId);
 

@@ -58,13 +58,12 @@ static void removeFromCatalog(const FileBase &file)
 {
     CDB *catalog = CDB::instance();
     const QString path = entryPath(file.filePath());
-    const int nameStart = path.lastIndexOf('/') + 1;
     if (file.imageId() > 0)
         catalog->deleteImageById(file.imageId());
     else
-        catalog->deleteImage(catalogSettings().toStoredPath(path.left(nameStart)), path.mid(nameStart));
+        catalog->deleteImage(path);
     if (file.isDir())
-        catalog->deleteFolderTree(catalogSettings().toStoredPath(path + '/'));
+        catalog->deleteFolderTree(path);
 }
 
 bool FileOperation::deleteFile(const QString &path, bool toRecycleBin)
@@ -129,6 +128,8 @@ bool FileOperation::deleteFiles(const QList<FileBase *> &files, bool toRecycleBi
     // Once it has begun, a dead server could only be waited for.
     if (files.isEmpty() || !askForFacts(files.first()->filePath()))
         return files.isEmpty();
+    QList<const FileBase *> gone;
+    std::vector<File> sidecars;
     runLongWork(QString(), [&](LongWork &work) {
         const MarksToSend marks(toRecycleBin ? files : QList<FileBase *>());
         CompanionFinder finder;
@@ -142,10 +143,8 @@ bool FileOperation::deleteFiles(const QList<FileBase *> &files, bool toRecycleBi
         }
         // It may have been stopped because the disk has died.
         const bool answers = answersSoon(files.first()->filePath());
-        std::vector<File> sidecars;
         if (answers)
             sidecars = deleteLeftSidecars(files, finder, toRecycleBin);
-        QList<const FileBase *> gone;
         std::copy_if(
             files.begin(), files.end(), std::back_inserter(gone), [](const FileBase *file) { return file->done; });
         for (const File &sidecar : sidecars) {
@@ -155,8 +154,13 @@ bool FileOperation::deleteFiles(const QList<FileBase *> &files, bool toRecycleBi
         }
         if (answers)
             removeDescriptions(gone);
+    });
+    // A step of its own, since with many files it takes as long as their deletion.
+    runLongWork(QCoreApplication::translate("FileOperation", "Updating the catalog..."), [&](LongWork &work) {
+        work.count = gone.size();
         CatalogTransaction transaction(CDB::instance());
         for (const FileBase *file : qAsConst(gone)) {
+            ++work.done;
             removeFromCatalog(*file);
             transaction.commitWhenOld();
         }

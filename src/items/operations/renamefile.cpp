@@ -5,6 +5,7 @@
 #include "core/filenames.h"
 #include "core/pathparts.h"
 #include "disk/sidefiles/descriptionfile.h"
+#include "disk/sidefiles/sortfile.h"
 #include "platform/filecopy.h"
 #include "platform/paths.h"
 #include "platform/shell.h"
@@ -37,6 +38,7 @@ bool renameItemFile(const QString &folder, const QString &oldName, const FileOpe
     descriptions.renameEntry(oldName, newName);
     if (!descriptions.save() && leftBehind && !leftBehind->contains(descriptions.path()))
         leftBehind->append(descriptions.path());
+    renameInSortFiles({ { folder + oldName, folder + newName } });
 
     renameInCatalog(folder, oldName, file, newName);
     return true;
@@ -47,10 +49,9 @@ void renameInCatalog(
 {
     // A list that has not been loaded that far knows no id yet, though the row is there.
     CDB *catalog = CDB::instance();
-    const QString stored = catalogSettings().toStoredPath(folder);
     if (file.isDir())
-        catalog->renameFolder(file.imageId(), stored, oldName, newName);
-    else if (const int id = file.imageId() > 0 ? file.imageId() : catalog->getImageId(stored, oldName); id > 0)
+        catalog->renameFolder(file.imageId(), folder, oldName, newName);
+    else if (const int id = file.imageId() > 0 ? file.imageId() : catalog->getImageId(folder + oldName); id > 0)
         catalog->renameImage(id, newName);
 }
 

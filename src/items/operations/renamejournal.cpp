@@ -5,6 +5,7 @@
 #include "core/catalogsettings.h"
 #include "core/filenames.h"
 #include "disk/sidefiles/descriptionfile.h"
+#include "disk/sidefiles/sortfile.h"
 #include "items/operations/catalogmarks.h"
 #include "items/operations/renamefile.h"
 #include "platform/paths.h"
@@ -54,12 +55,11 @@ RenameJournal::~RenameJournal()
 // The browser may have seen both names by now, so both may have rows.
 static void moveMarks(const RenameJournal::Entry &entry)
 {
-    const QString stored = catalogSettings().toStoredPath(entry.folder);
     if (entry.isDir) {
-        CDB::instance()->renameFolder(-1, stored, entry.from, entry.to);
+        CDB::instance()->renameFolder(-1, entry.folder, entry.from, entry.to);
     } else {
         giveMarksToCopy(entry.folder + entry.from, entry.folder + entry.to);
-        CDB::instance()->deleteImage(stored, entry.from);
+        CDB::instance()->deleteImage(entry.folder + entry.from);
     }
 }
 
@@ -112,16 +112,20 @@ BrokenRenames finishBrokenRenames()
             step = RenameJournal::BackFromTemporary;
         }
         QVector<RenameJournal::Entry> finished;
+        QHash<QString, QString> newPaths;
         {
             DescriptionFile descriptions;
             for (const RenameJournal::Entry &entry : qAsConst(entries)) {
                 const bool isFinished = finishRename(entry, RenameJournal::Step(step), descriptions);
-                if (isFinished)
+                if (isFinished) {
                     finished.append(entry);
+                    newPaths.insert(entry.folder + entry.from, entry.folder + entry.to);
+                }
                 if (!isFinished || step == RenameJournal::BackFromTemporary)
                     result.leftFiles.append(entry.folder + (isFinished ? entry.to : entry.from));
             }
         }
+        renameInSortFiles(newPaths);
         const CatalogTransaction transaction(CDB::instance());
         for (const RenameJournal::Entry &entry : qAsConst(finished))
             moveMarks(entry);

@@ -1,6 +1,8 @@
 #include "items/operations/replacedsidecars.h"
 
+#include "catalog/cdb.h"
 #include "core/appsettings.h"
+#include "core/catalogsettings.h"
 #include "core/filenames.h"
 #include "core/pathparts.h"
 #include "disk/samecontent.h"
@@ -64,17 +66,25 @@ ReplacedPicture::ReplacedPicture(const QString &source, const QString &target)
     sidecars = sidecarsOfReplaced(source, target, { target }, finder);
 }
 
+void ReplacedPicture::discard() const
+{
+    if (!isOther)
+        return;
+    discardSidecars(sidecars);
+    CDB::instance()->deleteImage(target);
+    static QMutex mutex; // a batch writes several pictures of a folder at once
+    const QMutexLocker locker(&mutex);
+    DescriptionFile descriptions(folderOfPath(target));
+    if (!descriptions.description(target).isEmpty()) {
+        descriptions.removeEntry(target);
+        descriptions.save();
+    }
+}
+
 void ReplacedPicture::forget() const
 {
     if (!isOther)
         return;
-    runLongWork(QString(), [this](LongWork &) {
-        discardSidecars(sidecars);
-        DescriptionFile descriptions(folderOfPath(target));
-        if (!descriptions.description(target).isEmpty()) {
-            descriptions.removeEntry(target);
-            descriptions.save();
-        }
-    });
+    runLongWork(QString(), [this](LongWork &) { discard(); });
     ItemModelManager::instance()->forgetMarks(target);
 }

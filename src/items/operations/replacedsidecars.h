@@ -21,7 +21,9 @@ class ReplacedPicture {
 public:
     // The picture comes from the file `source`; empty: from none. Asks the disk.
     ReplacedPicture(const QString &source, const QString &target);
-    // Takes away what described the old photo: sidecars, description and marks. GUI thread.
+    // Takes away what described the old photo: sidecars, description and marks. Any thread.
+    void discard() const;
+    // The same at once in all lists. GUI thread.
     void forget() const;
 
 private:

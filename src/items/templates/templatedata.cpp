@@ -40,10 +40,9 @@ void TemplateData::borrowItemSource(const ItemInfo *info)
 
 void TemplateData::readCatalogInfo()
 {
-    const auto [folder, name] = catalogKeyOf(path);
     int rating = 0, label = 0;
     bool tagged = false;
-    catalogImageId = CDB::instance()->getRatingColorTag(folder, name, rating, label, tagged);
+    catalogImageId = CDB::instance()->getRatingColorTag(path, rating, label, tagged);
     ratingAndLabel = packMarks(rating, label);
     flags |= HasRatingAndLabel;
     if (tagged)

@@ -236,21 +236,11 @@ QString finishTemplateValue(QString value, int id, const QString &format, const 
     return value;
 }
 
-std::pair<QString, QString> catalogKeyOf(const QString &path)
-{
-    const QString stored = catalogSettings().toStoredPath(path);
-    if (stored.startsWith('@') && !stored.contains('/'))
-        return { stored.left(1), stored.mid(1) };
-    return { folderOfPath(stored), fileNameOfPath(stored) };
-}
-
 QString templateCategories(const TemplateData &data)
 {
     int imageId = data.catalogImageId;
-    if (imageId == -1) {
-        const auto [folder, name] = catalogKeyOf(data.path);
-        imageId = CDB::instance()->getImageId(folder, name);
-    }
+    if (imageId == -1)
+        imageId = CDB::instance()->getImageId(data.path);
     if (imageId < 0)
         return QString();
     QStringList labels = CDB::instance()->getImagesTagLabels({ imageId });

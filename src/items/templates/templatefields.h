@@ -27,6 +27,3 @@ QString templateColorProfile(const TemplateData &data);
 // What image generators leave in text chunks: the "parameters" text, or else the prompt's JSON.
 QString templateAiParameterField(const TemplateData &data, const QString &key, bool parameters);
 QString templateCategories(const TemplateData &data);
-
-// The folder and the name under which the catalog knows a file.
-std::pair<QString, QString> catalogKeyOf(const QString &path);

@@ -3,6 +3,7 @@
 
 #include "core/displaytext.h"
 #include "core/filetypemanager.h"
+#include "image/filedescription.h"
 #include "image/films/mediainfo.h"
 #include "libzov/core/zov.h"
 
@@ -108,13 +109,11 @@ QString geometryField(int id, const std::optional<Geometry> &geometry)
     }
 }
 
-QString codingField(int id, const ZOV_FILEINFO *info)
+QString codingField(int id, const ZOV_FILEINFO *info, const QString &path)
 {
-    if (!info)
-        return QString();
-    if (id == FieldFormat || id == FieldFormatName)
-        return QString::fromLatin1(info->formatName);
-    if (info->width <= 0)
+    if (info && (id == FieldFormat || id == FieldFormatName))
+        return formatText(info->formatName, path);
+    if (!info || info->width <= 0)
         return QString();
     if (id == FieldColorModel)
         return info->bitsPerComponent * info->components == 1 ? "Black&White" : zovGetColorModelName(info->colorModel);
@@ -128,7 +127,7 @@ QString codingField(int id, const ZOV_FILEINFO *info)
 QString templateImageField(int id, const TemplateData &data)
 {
     if (id == FieldFormat || id == FieldFormatName || id == FieldColorModel || id == FieldCompression)
-        return codingField(id, data.imageInfo());
+        return codingField(id, data.imageInfo(), data.path);
     if (id == FieldImageProperties)
         return templateImageProperties(data);
     if (id == FieldDstBpp && data.destination && !geometryOf(data.destination))

@@ -93,10 +93,7 @@ const ZOV_FILEINFO *TemplateFileCache::imageInfo(const QString &path)
 
 int TemplateFileCache::catalogImageId(const QString &path)
 {
-    return cached(entry(path).catalogImageId, [&] {
-        const auto [folder, name] = catalogKeyOf(path);
-        return CDB::instance()->getImageId(folder, name);
-    });
+    return cached(entry(path).catalogImageId, [&] { return CDB::instance()->getImageId(path); });
 }
 
 int TemplateFileCache::rating(const QString &path)

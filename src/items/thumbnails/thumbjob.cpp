@@ -1,12 +1,10 @@
 #include "items/thumbnails/thumbjob.h"
 
 #include "catalog/cdb.h"
-#include "core/filetypemanager.h"
 #include "core/knownformats.h"
-#include "disk/archive/archivereader.h"
-#include "disk/sidefiles/companionfiles.h"
+#include "core/pathparts.h"
+#include "disk/archive/archivefeed.h"
 #include "disk/sidefiles/sidefile.h"
-#include "image/films/mediainfo.h"
 #include "image/loadoptions.h"
 #include "image/zovfrontend.h"
 #include "items/categories/categorymanager.h"
@@ -18,15 +16,13 @@
 #include "widgets/diskanswer.h"
 
 ThumbJob::ThumbJob(const ItemData &item, std::shared_ptr<const ThumbnailSettings> thumbnailSettings, CDB *database,
-    std::shared_ptr<CatalogPermission> permission)
+    std::shared_ptr<CatalogPermission> permission, std::shared_ptr<ArchiveFeed> archive)
     : settings(std::move(thumbnailSettings))
     , catalog(item.isArchiveEntry() ? nullptr : database)
-    , archivePath(item.archivePath())
+    , archive(std::move(archive))
     , permission(catalog && !item.isParentEntry() ? std::move(permission) : nullptr)
-    , path(item.filePath())
-    , folder(item.folderPath())
-    , storedFolder(catalog ? catalogSettings().toStoredPath(item.folderPath()) : QString())
-    , fileName(item.fileName())
+    , listedPath(item.filePath())
+    , path(listedPath)
     , modified(item.lastModified())
     , fileSize(item.fileSize())
     , isFolder(item.isDir())
@@ -48,23 +44,19 @@ void ThumbJob::lookupCatalog()
 {
     if (!catalog)
         return;
-    int itemFlags = 0;
-    inCatalog = catalog->readImageInfo(storedFolder, fileName, modified, fileSize, result->imageId, &result->info,
-        itemFlags, result->rating, result->colorLabel, result->tagged);
-    result->hasCategories = result->imageId >= 0 && catalog->imageHasTag(result->imageId);
-    firstRead = !inCatalog && (result->imageId < 0 || !catalog->hasBeenRead(result->imageId));
-    if (!inCatalog)
-        return;
-    if (result->info.valid != ZovFileInfo::Media && result->info.info.width <= 0)
-        result->info.clear();
-    result->metadataKinds = ItemData::catalogFlagsToLoadFlags(quint32(itemFlags));
-    if (wantsThumbnail() && !thumbnailOutdated)
-        storedThumbnail = catalog->readThumbnailText(result->imageId);
+    row = catalog->readRow(listedPath, modified, fileSize);
+    result->imageId = row.imageId;
+    result->hasCategories = row.imageId >= 0 && catalog->imageHasTag(row.imageId);
+    tookOldInformation = row.state == FileRow::OfEarlierVersion && !isShown;
+    mustRead = metadataRewritten || (row.state != FileRow::Current && !tookOldInformation);
+    thumbnailStays = row.matches && !thumbnailOutdated;
+    if (wantsThumbnail() && thumbnailStays)
+        storedThumbnail = catalog->readThumbnailText(row.imageId);
 }
 
 void ThumbJob::prepareToRead()
 {
-    mayStore = permission && permission->holdsFor(folder);
+    mayStore = permission && permission->holdsFor(folderOfPath(listedPath));
     // The sidecar of a link lies beside the file that it points to.
     const QString target = isLink ? QFileInfo(path).canonicalFilePath() : QString();
     if (!target.isEmpty())
@@ -79,29 +71,23 @@ void ThumbJob::read()
     }
     prepareToRead();
     readContent();
-    if (mayStore && firstRead && !isFolder && !failed)
+    if (mayStore && row.state == FileRow::NeverRead && !isFolder && !failed)
         note = platform::readFileNote(path);
 }
 
 void ThumbJob::readContent()
 {
-    if (!wantsThumbnail())
-        loadInformation();
-    else if (readStoredThumbnail())
-        result->readMetadataDetails();
-    else if (isFolder)
-        makeFolderThumbnail();
+    ZovScopedBitmap stored;
+    const bool isStored = !storedThumbnail.isEmpty() && CDB::decodeThumbnail(storedThumbnail, &stored);
+    if (isFolder && wantsThumbnail() && !isStored)
+        return makeFolderThumbnail();
+    if (!isFolder && wantsThumbnail() && !isStored)
+        return makeFileThumbnail();
+    loadInformation();
+    if (isStored)
+        present(&stored);
     else
-        makeFileThumbnail();
-}
-
-bool ThumbJob::readStoredThumbnail()
-{
-    ZovScopedBitmap bitmap;
-    if (storedThumbnail.isEmpty() || !CDB::decodeThumbnail(storedThumbnail, &bitmap))
-        return false;
-    present(&bitmap);
-    return true;
+        result->orientationApplied = turnSizeUpright();
 }
 
 void ThumbJob::present(ZOV_BITMAP *bitmap)
@@ -120,27 +106,28 @@ void ThumbJob::present(ZOV_BITMAP *bitmap)
     result->thumbnail = image;
 }
 
-void ThumbJob::keepForCatalog(const ZOV_BITMAP &bitmap)
+// Nothing of a file that could not be read to its end.
+void ThumbJob::keepForCatalog(const ZOV_BITMAP *thumbnail)
 {
-    if (!mayStore)
+    if (!mayStore || !result->info.wasRead())
         return;
     unturnedInfo = result->info;
-    if (settings->storeThumbnails)
-        encodedThumbnail = catalog->encodeThumbnail(bitmap);
+    if (thumbnail && settings->storeThumbnails)
+        encodedThumbnail = catalog->encodeThumbnail(*thumbnail);
+    else if (thumbnail || !thumbnailStays)
+        encodedThumbnail = QByteArray();
 }
 
 void ThumbJob::makeFolderThumbnail()
 {
-    result->info.clear();
     ZovScopedBitmap bitmap;
     // A folder of an archive has no files on the disk to take samples from.
-    const QString folder = archivePath.isEmpty() ? path : QString();
+    const QString folder = archive ? QString() : path;
     failed = !ThumbnailMaker(*settings, loadSize, cancelled).makeFolderThumbnail(folder, &bitmap);
     if (failed)
         return;
-    result->metadataKinds = 0;
-    catalogWork = WriteRow;
-    keepForCatalog(bitmap);
+    readFileInformation();
+    keepForCatalog(&bitmap);
     present(&bitmap);
 }
 
@@ -149,68 +136,60 @@ void ThumbJob::makeFileThumbnail()
     ZovFileInfo &info = result->info;
     info.clear();
     ZovScopedBitmap bitmap;
-    if (!ThumbnailMaker(*settings, loadSize, cancelled).createThumbnail(path, archivePath, &bitmap, info)) {
-        failed = cancelled;
-        catalogWork = WriteRow;
-        if (!failed && archivePath.isEmpty())
-            readMarksOfUnshown();
+    const bool made = ThumbnailMaker(*settings, loadSize, cancelled).createThumbnail(path, archive.get(), &bitmap, info);
+    failed = !made && cancelled;
+    if (failed)
         return;
-    }
     platform::trace("LOADED & CREATED\n");
     // Some sources ignore the box: a vector image, a load at full size.
     if (bitmap.width > 4 * loadSize.width() || bitmap.height > 4 * loadSize.height())
         zovResizeFit(&bitmap, nullptr, loadSize.width(), loadSize.height(), ZOV_FIT_KEEP_RATIO, ZOV_RESIZE_TRIANGLE);
-    info.setMetadata(std::exchange(bitmap.metadata, nullptr));
-    free(std::exchange(info.info.comment, std::exchange(bitmap.comment, nullptr)));
-
-    const bool isNews = !inCatalog || metadataRewritten;
-    if (isNews)
-        result->classifyMetadata();
-    result->readMetadataDetails();
-    if (isNews)
-        noteFileRead();
-    if (catalog)
-        catalogWork = isNews ? WriteRow : WriteThumbnail;
-    keepForCatalog(bitmap);
-    present(&bitmap);
+    takeInformation();
+    keepForCatalog(&bitmap);
+    if (made)
+        present(&bitmap);
 }
 
-// A raw file of a new camera may have no picture for us, but it has a sidecar with the user's stars.
-void ThumbJob::readMarksOfUnshown()
+// Of the file, as it has just been read.
+void ThumbJob::takeInformation()
 {
-    ZovFileInfo &info = result->info;
-    info.clear();
-    if ((inCatalog && !metadataRewritten) || !isPictureOrFilm(fileName)
-        || !joinSidecar(path, &info.info.metadata))
-        return;
     result->classifyMetadata();
-    noteFileRead();
+    result->readMetadataDetails();
+    if (mustRead && !isFolder && result->info.wasRead())
+        noteFileRead();
 }
 
-// Called with the metadata kinds known.
 void ThumbJob::noteFileRead()
 {
     const MetadataUpdateOptions &options = settings->metadataOptions;
-    marksInFile = Marks(ItemData::ratingLabelFromXmp(result->info, result->metadataKinds & ThumbLoadResult::Xmp));
     // Whoever asks for stars or a category wants each photo once, without the backups of earlier versions.
-    const bool isPhoto = !isSideFile(fileName);
-    if (!options.xmpRatingImport || !isPhoto)
-        marksInFile->rating = 0;
-    if (!options.xmpLabelImport || !isPhoto)
-        marksInFile->colorLabel = 0;
+    const bool isPhoto = !isSideFile(fileNameOfPath(listedPath));
+    const auto both = [](bool rating, bool label) { return (rating ? 0xFF : 0) | (label ? 0xFF00 : 0); };
+    marksInFile.emplace();
+    marksInFile->marks = ItemData::ratingLabelFromXmp(result->info, result->metadataKinds & ThumbLoadResult::Xmp);
+    marksInFile->imported = isPhoto ? both(options.xmpRatingImport, options.xmpLabelImport) : 0;
+    if (result->readOnRequest)
+        marksInFile->occasion = ownMarksMayGo ? FileMarks::ReadOverOwn : FileMarks::ReadOnRequest;
+    else if (row.state == FileRow::Outdated)
+        marksInFile->doubtful = both(options.xmpRating, options.xmpLabel);
     result->rewrittenHere = metadataRewritten && !thumbnailOutdated;
     result->keywordsImported = isPhoto
-        && (metadataRewritten || result->readOnRequest || (!inCatalog && (firstRead || options.updateFileChanged)));
+        && (metadataRewritten || result->readOnRequest || row.state == FileRow::NeverRead
+            || (row.state == FileRow::Outdated && options.updateFileChanged)
+            // Earlier versions have missed some, but the user may also have removed some there.
+            || (row.state == FileRow::OfEarlierVersion && !result->hasCategories));
 }
 
 void ThumbJob::readFileInformation()
 {
     ZovFileInfo &info = result->info;
     info.clear();
-    if (isFolder)
+    if (isFolder) {
+        info.content = ZovFileInfo::NoPicture;
         return;
-    if (!archivePath.isEmpty()) {
-        const QString temporaryFile = ArchiveReader(archivePath, &cancelled).extractToTemporary(path);
+    }
+    if (archive) {
+        const QString temporaryFile = archive->take(path, cancelled);
         if (!temporaryFile.isEmpty()) {
             ZOV::loadInfo(temporaryFile, info, true);
             QFile::remove(temporaryFile);
@@ -219,8 +198,6 @@ void ThumbJob::readFileInformation()
         return;
     }
     ZOV::loadInfo(path, info, true);
-    if (!info.isValid() && FileTypeManager::instance()->is(path, FileTypeManager::Audio))
-        info.setMedia(MediaInfo(path).get(MediaInfo::Audio, "Duration").section('.', 0, 0).toLongLong());
 }
 
 // As the thumbnail would lie. The size of a camera raw file is that of the developed picture.
@@ -236,92 +213,70 @@ bool ThumbJob::turnSizeUpright()
 
 void ThumbJob::loadInformation()
 {
-    const bool reading = !inCatalog || thumbnailOutdated || metadataRewritten;
-    if (reading) {
+    if (mustRead || thumbnailOutdated)
         readFileInformation();
-        catalogWork = WriteRow;
-        result->classifyMetadata();
+    if (result->info.wasRead()) {
+        takeInformation();
+        keepForCatalog(nullptr);
+        return;
     }
+    result->info = std::move(row.info);
+    result->metadataKinds = ItemData::catalogFlagsToLoadFlags(quint32(row.itemFlags));
     result->readMetadataDetails();
-    if (reading)
-        noteFileRead();
-    unturnedInfo = result->info;
-    result->orientationApplied = turnSizeUpright();
 }
 
 void ThumbJob::reread(bool importKeywords, bool mayGo)
 {
     ownMarksMayGo = mayGo;
+    thumbnailStays = false;
     prepareToRead();
     readFileInformation();
-    result->classifyMetadata();
-    result->readMetadataDetails();
-    result->readOnRequest = true;
-    noteFileRead();
+    mustRead = result->readOnRequest = true;
+    takeInformation();
     importsKeywords = importKeywords;
-    catalogWork = WriteRow;
-}
-
-// `shared` is what row and file last agreed on. Where the file is silent, the catalog's mark stays.
-int ThumbJob::mergedMark(int inCatalog, int shared, int inFile, bool writtenToFiles) const
-{
-    // Rows of older catalogs don't know what they took from the file.
-    const bool unknown = writtenToFiles && !firstRead && shared == 0;
-    bool setByUser = inCatalog != shared && !unknown;
-    if (result->readOnRequest)
-        setByUser = inCatalog != shared && inCatalog > 0 && !ownMarksMayGo;
-    return inFile > 0 && !setByUser ? inFile : inCatalog;
+    keepForCatalog(nullptr);
 }
 
 // Asks the catalog again: the user may have rated or tagged the file while it was being read.
-void ThumbJob::mergeMarks()
+void ThumbJob::settleMarks()
 {
-    Marks present, shared;
+    int marks = 0;
     if (catalog) {
-        const int imageId
-            = catalog->getRatingColorTag(storedFolder, fileName, present.rating, present.colorLabel, result->tagged);
-        if (marksInFile && imageId > 0)
-            shared = Marks(catalog->sharedMarks(imageId));
+        const int id = catalog->getRatingColorTag(listedPath, result->rating, result->colorLabel, result->tagged);
+        result->imageId = id > 0 ? id : -1;
+        marks = packMarks(result->rating, result->colorLabel);
     }
-    const MetadataUpdateOptions &options = settings->metadataOptions;
-    const Marks inFile = marksInFile.value_or(Marks());
-    result->rating = mergedMark(present.rating, shared.rating, inFile.rating, options.xmpRating);
-    result->colorLabel = mergedMark(present.colorLabel, shared.colorLabel, inFile.colorLabel, options.xmpLabel);
-    ownMarksStayed = (inFile.rating > 0 && inFile.rating != result->rating)
-        || (inFile.colorLabel > 0 && inFile.colorLabel != result->colorLabel);
-}
-
-void ThumbJob::writeToCatalog()
-{
-    const ZovFileInfo &info = unturnedInfo ? *unturnedInfo : result->info;
-    const int itemFlags = int(ItemData::loadFlagsToItemFlags(result->metadataKinds));
-    if (catalogWork == WriteThumbnail) {
-        if (!encodedThumbnail.isEmpty())
-            catalog->storeEncodedThumbnail(result->imageId, encodedThumbnail, &info, itemFlags);
+    if (!marksInFile)
         return;
+    if (mayStore && result->imageId > 0)
+        marks = catalog->takeFileMarks(result->imageId, *marksInFile);
+    else
+        marks = marksInFile->mergedInto(marks, result->imageId > 0 ? catalog->sharedMarks(result->imageId) : 0);
+    result->rating = marks & 0xFF;
+    result->colorLabel = marks >> 8;
+    for (const int part : { 0xFF, 0xFF00 }) {
+        const int inFile = marksInFile->marks & marksInFile->imported & part;
+        ownMarksStayed |= inFile && inFile != (marks & part);
     }
-    platform::trace("ThumbLoaderThread - ADD into DB (%d)\n", result->imageId);
-    result->imageId = catalog->writeEncodedImage(catalog->addFolder(storedFolder), fileName, result->imageId, modified,
-        fileSize, encodedThumbnail, info, itemFlags, result->rating, result->colorLabel);
 }
 
 std::shared_ptr<ThumbLoadResult> ThumbJob::finish()
 {
     if (failed)
         return nullptr;
-    mergeMarks();
-    if (mayStore && catalogWork != Nothing)
-        writeToCatalog();
+    if (unturnedInfo)
+        catalog->storeFile(listedPath, modified, fileSize, encodedThumbnail ? &*encodedThumbnail : nullptr, *unturnedInfo,
+            int(ItemData::loadFlagsToItemFlags(result->metadataKinds)));
+    settleMarks();
     if (!note.isEmpty() && result->imageId > 0) {
         receiveMarks(note, result->imageId);
         readAside([path = path] { platform::removeFileNote(path); });
-        catalog->getRatingColorTag(storedFolder, fileName, result->rating, result->colorLabel, result->tagged);
+        catalog->getRatingColorTag(listedPath, result->rating, result->colorLabel, result->tagged);
         result->hasCategories = catalog->imageHasTag(result->imageId);
     }
-    if (!mayStore || !marksInFile || isFolder)
+    if (!mayStore || !marksInFile)
         return result;
 
-    catalog->noteFileMarks(result->imageId, packMarks(result->rating, result->colorLabel), marksInFile->packed());
     if (result->keywordsImported) {
         MetadataUpdateOptions options = settings->metadataOptions;
         options.importKeywords = importsKeywords;

@@ -3,7 +3,8 @@
 // job may outlive the list that it was made for. Only read() may wait for the disk.
 #pragma once
 
-#include "catalog/catalogrows.h"
+#include "catalog/filemarks.h"
+#include "catalog/filerow.h"
 #include "core/catalogsettings.h"
 #include "items/thumbnails/thumbloadresult.h"
 #include "items/thumbnails/thumbnailmaker.h"
@@ -13,6 +14,7 @@
 #include <memory>
 #include <optional>
 
+class ArchiveFeed;
 class CDB;
 class ItemData;
 
@@ -32,13 +34,15 @@ private:
 
 class ThumbJob {
 public:
-    // The catalog may be null. Without permission it is only read.
+    // The catalog may be null. Without permission it is only read. An archive's entries need their archive.
     ThumbJob(const ItemData &item, std::shared_ptr<const ThumbnailSettings> settings, CDB *catalog,
-        std::shared_ptr<CatalogPermission> permission);
+        std::shared_ptr<CatalogPermission> permission, std::shared_ptr<ArchiveFeed> archive = nullptr);
 
     // Otherwise only the information is loaded.
     void requestThumbnail(const QSize &display, const QSize &store);
     bool wantsThumbnail() const { return result->hasThumbnail; }
+    // Somebody looks at the item, so what an earlier version has noted of it won't do.
+    void requestFreshInformation() { isShown = true; }
 
     void lookupCatalog();
     void read();
@@ -49,6 +53,7 @@ public:
     std::shared_ptr<ThumbLoadResult> finish();
 
     bool ownMarksStayed = false; // the file has others
+    bool tookOldInformation = false;
 
     std::atomic<bool> cancelled{ false };
     std::atomic<bool> started{ false };
@@ -56,46 +61,27 @@ public:
     bool forVisibleRow = false;
 
 private:
-    enum CatalogWork { Nothing, WriteRow, WriteThumbnail };
-    struct Marks {
-        Marks() = default;
-        explicit Marks(int packed)
-            : rating(packed & 0xFF)
-            , colorLabel(packed >> 8 & 0xFF)
-        {
-        }
-        int packed() const { return packMarks(rating, colorLabel); }
-
-        int rating = 0;
-        int colorLabel = 0;
-    };
-
     void prepareToRead();
     void readContent();
-    bool readStoredThumbnail();
     void makeFolderThumbnail();
     void makeFileThumbnail();
     void loadInformation();
+    void takeInformation();
     bool turnSizeUpright();
     void readFileInformation();
-    void keepForCatalog(const ZOV_BITMAP &bitmap);
+    void keepForCatalog(const ZOV_BITMAP *thumbnail);
     void present(ZOV_BITMAP *bitmap);
-    void readMarksOfUnshown();
     void noteFileRead();
-    int mergedMark(int inCatalog, int shared, int inFile, bool writtenToFiles) const;
-    void mergeMarks();
-    void writeToCatalog();
+    void settleMarks();
 
     const std::shared_ptr<const ThumbnailSettings> settings;
     CDB *const catalog;
-    const QString archivePath;
+    const std::shared_ptr<ArchiveFeed> archive;
     const std::shared_ptr<CatalogPermission> permission;
     bool mayStore = false;
     bool ownMarksMayGo = false;
-    QString path;
-    QString folder;
-    QString storedFolder;
-    QString fileName;
+    const QString listedPath; // which has the catalog's row
+    QString path;             // where a link leads
     QDateTime modified;
     qint64 fileSize;
     bool isFolder;
@@ -106,16 +92,17 @@ private:
     QSize loadSize;
     bool importsKeywords;
 
-    bool inCatalog = false;           // with the file's present size and date
-    bool firstRead = false;           // the catalog has never been told what is in the file
-    std::optional<Marks> marksInFile; // when it has been read
+    FileRow row;
+    bool isShown = false;
+    bool mustRead = true;             // what the catalog has won't do
+    bool thumbnailStays = false;      // that in the catalog
+    std::optional<FileMarks> marksInFile; // when it has been read
     QByteArray storedThumbnail;
     QByteArray note; // marks that came with a new file
 
     std::shared_ptr<ThumbLoadResult> result = std::make_shared<ThumbLoadResult>();
     bool failed = false;
-    CatalogWork catalogWork = Nothing;
     // The catalog keeps these two as they were before the picture was turned upright.
-    QByteArray encodedThumbnail;
+    std::optional<QByteArray> encodedThumbnail; // null when the stored one stays
     std::optional<ZovFileInfo> unturnedInfo;
 };

@@ -4,6 +4,7 @@
 #include "core/appsettings.h"
 #include "core/jobsettings.h"
 #include "core/mythumbsettings.h"
+#include "disk/archive/archivefeed.h"
 #include "items/model/itemdata.h"
 #include "items/thumbnails/thumbjob.h"
 #include "platform/trace.h"
@@ -44,7 +45,8 @@ void ThumbLoaderThread::replaceList(const QString &path, const QVector<ItemData 
     remaining = 0;
     for (ItemData *item : items) {
         const int done = thumbnailsShown ? AllDone : InformationDone;
-        const int state = item->isParentEntry() ? AllDone : item->isLoaded(thumbnailsShown) ? done : NothingDone;
+        const int old = item->imageInfo().wasRead() ? 0 : Old;
+        const int state = item->isParentEntry() ? AllDone : item->isLoaded(thumbnailsShown) ? done | old : NothingDone;
         entries.append({ state, item });
         remaining += state == NothingDone;
     }
@@ -58,6 +60,7 @@ void ThumbLoaderThread::setFileList(const QString &path, const QVector<ItemData 
     QMutexLocker lock(&mutex);
     // It remembers its last answer, and the rules may have changed since.
     permission = std::make_shared<CatalogPermission>();
+    archive.reset();
     catalog = database;
     displaySize = QSize(displayWidth, displayHeight);
     storeSize = QSize(storeWidth, storeHeight);
@@ -66,7 +69,7 @@ void ThumbLoaderThread::setFileList(const QString &path, const QVector<ItemData 
     settings = items.isEmpty() ? nullptr : std::make_shared<ThumbnailSettings>();
     replaceList(path, items);
     cursor = 0;
-    firstVisible = lastVisible = firstToLoad = -1;
+    firstVisible = lastVisible = lastOnScreen = firstToLoad = -1;
     if (!onTheFly)
         requestPass();
     platform::trace("### ThumbLoaderThread :: setFileList ok\n");
@@ -79,6 +82,7 @@ void ThumbLoaderThread::setFirstItemToLoad(int first, int last, int current, boo
     // A pass looks at the range before every row, so it can go on, and keeps what it has read ahead.
     cursor = firstVisible = qMax(first, 0);
     firstToLoad = current;
+    lastOnScreen = last;
     lastVisible = onTheFly ? last : -1;
     if (wake) {
         requestPass();
@@ -124,30 +128,20 @@ bool ThumbLoaderThread::isBusy() const
     return workPending || !idle;
 }
 
-bool ThumbLoaderThread::checkItem(ItemData *item, CDB *database)
-{
-    if (!catalog)
-        catalog = database;
-    if (item->isLoaded(false))
-        return true;
-    const JobPointer job = makeJob(*item, std::make_shared<ThumbnailSettings>());
-    job->lookupCatalog();
-    if (!waitForDisk([job](LongWork &) { job->read(); }))
-        return false;
-    const std::shared_ptr<ThumbLoadResult> result = job->finish();
-    const bool keywordsImported = result->keywordsImported;
-    post(0, item, result);
-    return keywordsImported;
-}
-
 bool ThumbLoaderThread::showsThumbnail(int row) const
 {
     return thumbnailsShown && (lastVisible == -1 || (row >= firstVisible && row <= lastVisible));
 }
 
+bool ThumbLoaderThread::isOnScreen(int row) const
+{
+    return row >= firstVisible && row <= lastOnScreen;
+}
+
 bool ThumbLoaderThread::needsWork(int row) const
 {
-    return !(entries.at(row).state & (showsThumbnail(row) ? ThumbnailDone : InformationDone));
+    const int state = entries.at(row).state;
+    return !(state & (showsThumbnail(row) ? ThumbnailDone : InformationDone)) || (state & Old && isOnScreen(row));
 }
 
 int ThumbLoaderThread::countRowsNeedingWork() const
@@ -167,7 +161,7 @@ QVector<ThumbLoaderThread::Step> ThumbLoaderThread::nextSteps(int from, int limi
     for (int i = start; i < start + size && steps.size() < limit; ++i) {
         const int row = i < size ? i : i - size;
         if (row != skippedRow && needsWork(row))
-            steps.append({ row, entries.at(row).item, showsThumbnail(row) });
+            steps.append({ row, entries.at(row).item, showsThumbnail(row), isOnScreen(row) });
     }
     return steps;
 }
@@ -276,7 +270,7 @@ bool ThumbLoaderThread::loadNextRow()
     lock.relock();
     int &state = entries[step.row].state;
     remaining -= state == NothingDone;
-    state = step.visible ? AllDone : InformationDone;
+    state = (step.visible ? AllDone : InformationDone) | (job->tookOldInformation ? Old : 0);
     lock.unlock();
     if (result)
         post(step.row, step.item, result);
@@ -297,6 +291,8 @@ void ThumbLoaderThread::startJobs(const QVector<Step> &steps)
         job->forVisibleRow = step.visible;
         if (step.visible && step.item->passesFilter(settings->thumbnailFilter, false))
             job->requestThumbnail(displaySize, storeSize);
+        if (step.onScreen)
+            job->requestFreshInformation();
         job->lookupCatalog();
         jobs.insert(step.row, job);
         startReading(job);
@@ -333,7 +329,9 @@ ThumbLoaderThread::JobPointer ThumbLoaderThread::makeJob(
     const ItemData &item, const std::shared_ptr<const ThumbnailSettings> &jobSettings)
 {
     const QMutexLocker lock(&mutex);
-    return std::make_shared<ThumbJob>(item, jobSettings, catalog, permission);
+    if (item.isArchiveEntry() && !archive)
+        archive = std::make_shared<ArchiveFeed>(item.archivePath());
+    return std::make_shared<ThumbJob>(item, jobSettings, catalog, permission, archive);
 }
 
 void ThumbLoaderThread::post(int row, ItemData *item, const std::shared_ptr<ThumbLoadResult> &result)
@@ -397,11 +395,6 @@ void ThumbLoader::stop()
 void ThumbLoader::clear()
 {
     loader.clear();
-}
-
-bool ThumbLoader::checkItem(ItemData *item)
-{
-    return loader.checkItem(item, CDB::instance());
 }
 
 void ThumbLoader::thumbLoaded(int)

@@ -19,6 +19,7 @@
 #include <atomic>
 #include <memory>
 
+class ArchiveFeed;
 class CDB;
 class CatalogPermission;
 class ItemData;
@@ -47,9 +48,6 @@ public:
     // which case no loadFinished() follows.
     bool isBusy() const;
 
-    // Posts a result for row 0 as a pass would. Shown like other long work. GUI thread.
-    bool checkItem(ItemData *item, CDB *catalog);
-
 signals:
     void loadStarted(int count);
     void loadFinished(bool complete);
@@ -59,7 +57,8 @@ protected:
     void run() override;
 
 private:
-    enum State { NothingDone = 0, InformationDone = 1, ThumbnailDone = 2, AllDone = 3 };
+    // A row with Old shows what an earlier version has noted. It is done until it comes on the screen.
+    enum State { NothingDone = 0, InformationDone = 1, ThumbnailDone = 2, AllDone = 3, Old = 4 };
     struct Entry {
         int state;
         ItemData *item;
@@ -68,11 +67,13 @@ private:
         int row;
         ItemData *item;
         bool visible;
+        bool onScreen;
     };
     using JobPointer = std::shared_ptr<ThumbJob>;
 
     // With the mutex held.
     bool showsThumbnail(int row) const;
+    bool isOnScreen(int row) const;
     bool needsWork(int row) const;
     int countRowsNeedingWork() const;
     QVector<Step> nextSteps(int from, int limit, int skippedRow) const;
@@ -90,6 +91,7 @@ private:
 
     std::atomic<CDB *> catalog{ nullptr };
     std::shared_ptr<CatalogPermission> permission;
+    std::shared_ptr<ArchiveFeed> archive; // whose entries are listed
 
     // Workers that hang on a disk outlive this object.
     struct JobBoard {
@@ -113,6 +115,7 @@ private:
     int cursor = 0;
     int firstVisible = -1;
     int lastVisible = -1; // -1: no limit
+    int lastOnScreen = -1;
     int firstToLoad = -1;
     int remaining = 0;
     QString folder;
@@ -139,8 +142,6 @@ public:
     // Also delivers the results that are still waiting, so that items may be deleted afterwards.
     void stop();
     void clear();
-    // Loads the item's information now, unless it has it.
-    bool checkItem(ItemData *item);
 
     ThumbLoaderThread *loaderThread() { return &loader; }
 

@@ -3,8 +3,7 @@
 #include "core/filetypemanager.h"
 #include "core/mythumbsettings.h"
 #include "core/viewsettings.h"
-#include "disk/archive/archivereader.h"
-#include "image/documentpreview.h"
+#include "disk/archive/archivefeed.h"
 #include "image/loadoptions.h"
 #include "image/zovfrontend.h"
 #include "libzov/core/damagedfiles.h"
@@ -105,7 +104,7 @@ static bool shellThumbnail(const QString &path, const QSize &box, ZOV_BITMAP *ou
 
 bool ThumbnailMaker::loadAny(const QString &path, ZOV_BITMAP *out, ZovFileInfo &info) const
 {
-    return ZOV::loadThumbnailAny(path, out, box.width(), box.height(), params, &info);
+    return ZOV::loadThumbnailAny(path, out, box.width(), box.height(), params, info);
 }
 
 bool ThumbnailMaker::loadAndRemove(const QString &temporaryFile, ZOV_BITMAP *out, ZovFileInfo &info) const
@@ -113,6 +112,8 @@ bool ThumbnailMaker::loadAndRemove(const QString &temporaryFile, ZOV_BITMAP *out
     if (temporaryFile.isEmpty())
         return false;
     const bool loaded = loadAny(temporaryFile, out, info);
+    if (!loaded && !cancelled)
+        ZOV::loadInfo(temporaryFile, info, true);
     QFile::remove(temporaryFile);
     return loaded;
 }
@@ -123,30 +124,29 @@ bool ThumbnailMaker::loadVideo(const QString &path, ZOV_BITMAP *out, ZovFileInfo
     if (!ZOV::loadVideoThumbnail(path, out, &duration, box.width(), box.height(), settings.videoFramePercent,
             settings.fourVideoFrames, params))
         return false;
-    info.setMedia(duration);
+    ZOV::loadInfo(path, info, true);
+    if (duration > 0)
+        info.duration = duration;
     return true;
 }
 
 bool ThumbnailMaker::createThumbnail(
-    const QString &path, const QString &archivePath, ZOV_BITMAP *out, ZovFileInfo &info) const
+    const QString &path, ArchiveFeed *archive, ZOV_BITMAP *out, ZovFileInfo &info) const
 {
-    if (!archivePath.isEmpty()) {
-        ArchiveReader archive(archivePath, &cancelled);
-        return archive.isOpen() && loadAndRemove(archive.extractToTemporary(path), out, info);
-    }
+    if (archive)
+        return loadAndRemove(archive->take(path, cancelled), out, info);
     const uint kind = FileTypeManager::instance()->typeOf(path);
-    return ((kind & FileTypeManager::Text) && renderTextFile(path, box, out))
-        || (isComicArchive(path) && loadAndRemove(extractArchivePath(path), out, info))
+    const bool made = ((kind & FileTypeManager::Text) && renderTextFile(path, box, out))
         || ((kind & FileTypeManager::Video) && loadVideo(path, out, info)) || loadAny(path, out, info)
         || (!cancelled && shellThumbnail(path, box, out));
+    if (!info.wasRead() && !cancelled)
+        ZOV::loadInfo(path, info, true);
+    return made;
 }
 
 bool turnThumbnailUpright(ZOV_BITMAP *bitmap, ZovFileInfo &info, const QSize &box, int *transform)
 {
-    const bool borrows = !bitmap->metadata;
-    if (borrows)
-        bitmap->metadata = info.info.metadata;
-    if (!ZOV::applyExifOrientation(bitmap, &info, false, borrows, transform))
+    if (!ZOV::applyExifOrientation(bitmap, &info, false, transform))
         return false;
     if (bitmap->width > box.width() || bitmap->height > box.height())
         zovResizeFit(bitmap, nullptr, box.width(), box.height(), ZOV_FIT_KEEP_RATIO, ZOV_RESIZE_TRIANGLE);

@@ -12,6 +12,8 @@
 
 #include <atomic>
 
+class ArchiveFeed;
+
 struct FolderIconColors {
     QColor bodyTop;
     QColor bodyBottom;
@@ -44,8 +46,9 @@ public:
     // Once `cancelled` is set, loads are cut short and fail.
     ThumbnailMaker(const ThumbnailSettings &settings, const QSize &box, const std::atomic<bool> &cancelled);
 
-    // With an archive path, `path` names an entry of that archive. Not yet turned upright.
-    bool createThumbnail(const QString &path, const QString &archivePath, ZOV_BITMAP *out, ZovFileInfo &info) const;
+    // With an archive, `path` names an entry of it. Not yet turned upright. The information is what ZOV::loadInfo() tells,
+    // also when there is no thumbnail.
+    bool createThumbnail(const QString &path, ArchiveFeed *archive, ZOV_BITMAP *out, ZovFileInfo &info) const;
     // The folder icon, with "folder.jpg" or the folder's first pictures on it.
     bool makeFolderThumbnail(const QString &path, ZOV_BITMAP *out) const;
 

@@ -68,7 +68,7 @@ bool ThumbnailMaker::loadSample(const QString &path, const QSize &cell, ZOV_BITM
     sample.loadParams.zovParams.scaleMethod = ZOV_SCALE_HIGH_QUALITY;
     sample.correctAspect = false;
     ZovFileInfo info;
-    if (!ZOV::LoadThumbnail(path, out, size.width(), size.height(), sample, &info))
+    if (!ZOV::LoadThumbnail(path, out, size.width(), size.height(), sample, info))
         return false;
     turnThumbnailUpright(out, info, size);
     if (out->width > size.width() || out->height > size.height())

@@ -1,6 +1,9 @@
 #include "libzov/core/bytereader.h"
+#include "libzov/core/filecontents.h"
+#include "libzov/core/storedtexts.h"
 #include "libzov/core/zov.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <cstring>
 
@@ -19,6 +22,12 @@ ZOV_METADATA_BLOCK *zovFindIccBlock(const ZOV_METADATA_BLOCK *list)
 int zovHasMetadataBlock(const ZOV_METADATA_BLOCK *list, int type)
 {
     return zovFindMetadataBlock(list, type) != nullptr;
+}
+
+ZOV_METADATA_BLOCK zovCommentBlock(const char *comment)
+{
+    auto *data = reinterpret_cast<uint8_t *>(const_cast<char *>(comment));
+    return { ZOV_BLOCK_COMMENT, int32_t(std::min<size_t>(std::strlen(comment), INT32_MAX)), data, nullptr };
 }
 
 static bool fillBlock(ZOV_METADATA_BLOCK *block, const void *data, size_t size)
@@ -90,6 +99,15 @@ void zovRemoveMetadataBlocks(ZOV_METADATA_BLOCK **list, int type)
         else
             list = &(*list)->next;
     }
+}
+
+bool zovIsAutomaticText(std::string_view key)
+{
+    // A last colon stands for all keys that begin so.
+    constexpr std::string_view automatic[] = { "Software", "date:", "Thumb::", "png:", "signature" };
+    return std::any_of(std::begin(automatic), std::end(automatic), [key](std::string_view known) {
+        return known.back() == ':' ? key.substr(0, known.size()) == known : key == known;
+    });
 }
 
 ZOV_METADATA_BLOCK *zovCopyMetadataBlocks(const ZOV_METADATA_BLOCK *list)

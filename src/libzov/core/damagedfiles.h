@@ -7,3 +7,6 @@
 constexpr uint32_t ZOV_LOAD_SHOW_DAMAGED = 0x200;
 // ZOV_FILEINFO::flags: a part of the picture could not be read
 constexpr uint32_t ZOV_INFO_DAMAGED = 0x100;
+// The disk refused the file or broke off, or the caller stopped. It is told beside an error, too, since nothing follows
+// from that: the next time all may be well.
+constexpr uint32_t ZOV_INFO_UNREAD = 0x200;

@@ -9,6 +9,7 @@
 #pragma once
 
 #include "libzov/core/reader.h"
+#include "libzov/core/storedtexts.h"
 #include "libzov/core/writer.h"
 
 constexpr int ZOV_MAX_SAVE_TYPES = 10;
@@ -36,6 +37,9 @@ constexpr uint32_t ZOV_FORMAT_DOCUMENT = 0x4;     // of which a load delivers a 
 // The reader knows its files by their content, counts all pictures in them, and tells in `holds` what it leaves out.
 // Until a row says so, its files count as more than their picture, and a batch neither deletes nor replaces them.
 constexpr uint32_t ZOV_FORMAT_TELLS_ALL = 0x8;
+// The same of a container, into which every program may put what it likes. The word holds for those files whose
+// account (ZovAccount) the reader has closed.
+constexpr uint32_t ZOV_FORMAT_ACCOUNTS = 0x10;
 constexpr uint32_t ZOV_FORMAT_HAS_READER = 0x100; // these two are set by zovInit
 constexpr uint32_t ZOV_FORMAT_HAS_WRITER = 0x200;
 
@@ -53,6 +57,9 @@ struct ZOV_FORMAT {
     // For files that pass for another format: true has this reader try a file before all others,
     // whatever its extension. Asked of every file, so it may look at a few bytes only.
     bool (*claims)(ZOV_STREAM *stream) = nullptr;
+    // Whether a file has room for this text or block; null: for none. The writer gets those alone, and then stores
+    // them. Whoever asks for a type as such gives an empty one.
+    bool (*stores)(const ZOV_METADATA_BLOCK &block) = nullptr;
 };
 
 // Makes a file's rows known to zovInit.
@@ -72,6 +79,12 @@ public:
     const size_t count;
     const ZovFormatFamily *const next;
 };
+
+// What several writers have room for
+bool zovStoresExifAndXmp(const ZOV_METADATA_BLOCK &block);
+bool zovStoresProfile(const ZOV_METADATA_BLOCK &block); // and the resolution
+bool zovStoresResolution(const ZOV_METADATA_BLOCK &block);
+bool zovStoresJpegSegments(const ZOV_METADATA_BLOCK &block);
 
 // Lists of save types that several writers share
 void zovCommonSaveTypes(ZOV_SAVE_TYPE *types);

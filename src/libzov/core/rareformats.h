@@ -1,5 +1,5 @@
 // The formats that zovInit() leaves out unless it is asked for all.
 #pragma once
 
-// Whether the path has the extension of one of them, and of no format that can be read now.
+// Whether the path has the extension of one of them.
 bool zovNeedsAllFormats(const char *path);

@@ -197,4 +197,9 @@ void zovLoadEnd(ZOV_LOAD_CONTEXT *ctx, unsigned paletteFlags, int paletteBits, c
         readWordPalette(paletteFlags, bytes, count, &map);
     else
         readComponentPalette(paletteFlags, paletteBits, bytes, count, &map);
+    const bool hasVisible = std::any_of(map.alpha, map.alpha + count, [](uint8_t alpha) { return alpha; });
+    if ((ctx->header.flags & ZOV_LINE_ALPHA_MAY_BE_UNUSED) && !hasVisible) {
+        std::memset(map.alpha, 255, sizeof map.alpha);
+        map.hasAlpha = 0;
+    }
 }

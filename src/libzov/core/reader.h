@@ -4,8 +4,8 @@
 // by the dispatch on every path.
 #pragma once
 
+#include "libzov/core/account.h"
 #include "libzov/core/layout.h"
-#include "libzov/core/stream.h"
 #include "libzov/core/zovfile.h"
 
 #include <functional>
@@ -60,11 +60,12 @@ struct ZOV_LOAD_CONTEXT {
     uint8_t *lineBuffer;
 
     // Filled by the calls below. A reader sets only flags, holds, selectedImage and the JPEG fields
-    // of `info`, which zovLoadBegin leaves alone. A reader whose row has ZOV_FORMAT_TELLS_ALL must say in
-    // `holds` what it leaves out, before it calls zovLoadBegin: files are saved over and deleted by that.
+    // of `info`, which zovLoadBegin leaves alone. What it leaves out of the file stands in `holds` and in `account`:
+    // files are saved over and deleted by that.
     ZOV_IMAGE_HEADER header;
     ZOV_BITMAP bitmap;
     ZOV_FILEINFO info;
+    ZovAccount account;
     ZOV_METADATA_BLOCK *metadata;
     char *comment;
     ZovLoadState *state;

@@ -43,7 +43,7 @@ struct ZOV_SAVE_CONTEXT {
     int32_t bitsPerComponent;
     int32_t components;
     const ZOV_COLORMAP *colorMap;
-    const ZOV_METADATA_BLOCK *metadata;
+    const ZOV_METADATA_BLOCK *metadata; // this and the comment: what the format's row has room for and the caller keeps
     const char *comment;
     ZOV_SAVE_PARAMS params;
     int32_t formatIndex;

@@ -169,12 +169,3 @@ int zovMultiPageAddBitmap(void *handle, const ZOV_BITMAP *bitmap, const ZOV_SAVE
 int zovMultiPageEnd(void *handle);
 // Frees the handle and leaves the target as it was.
 void zovMultiPageCancel(void *handle);
-
-// Every frame is the whole picture as shown. The caller frees each bitmap, and the array with free.
-int zovLoadAnimationGif(const char *path, ZOV_FRAME **frames, int *count);
-int zovLoadAnimationJif(const char *path, ZOV_FRAME **frames, int *count);
-int zovLoadAnimationPng(const char *path, ZOV_FRAME **frames, int *count);
-int zovLoadAnimationAni(const char *path, ZOV_FRAME **frames, int *count);
-int zovLoadAnimationFli(const char *path, ZOV_FRAME **frames, int *count);
-int zovLoadAnimationWebP(const char *path, ZOV_FRAME **frames, int *count);
-int zovLoadAnimationJpegXl(const char *path, ZOV_FRAME **frames, int *count);

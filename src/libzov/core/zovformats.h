@@ -38,9 +38,6 @@ bool zovFormatIsReadable(int index);
 bool zovFormatIsWritable(int index);
 int zovFormatIsMultiPage(int index);
 int zovFormatSupportsAlpha(int index);
-int zovFormatSupportsComment(int index);
-int zovFormatKeepsMetadata(int index);
-int zovFormatCanStoreBlocks(const ZOV_METADATA_BLOCK *list, int index);
 int zovFormatSupportsBitmap(int index, const ZOV_BITMAP *bitmap, const char **extension = nullptr);
 
 const char *zovGetColorModelName(int colorModel);

@@ -155,6 +155,7 @@ constexpr uint32_t ZOV_HOLDS_LAYERS = 0x4;
 constexpr uint32_t ZOV_HOLDS_CHANNELS = 0x8;    // besides the colours and their transparency
 constexpr uint32_t ZOV_HOLDS_PICTURES = 0x10;   // that no image index reaches: a gain map, a film, a depth map
 constexpr uint32_t ZOV_HOLDS_NO_MORE = 0x20;    // than stands here. Without it nobody vouches for the rest of the file.
+constexpr uint32_t ZOV_HOLDS_PATHS = 0x40;      // clipping paths, which are among the blocks until the pixels move
 constexpr uint32_t ZOV_CODED_WITH_LOSS = 0x100; // the pixels have been through a lossy code already
 
 // ZOV_FILEINFO::jpegFlags
@@ -194,8 +195,3 @@ struct ZOV_FILEINFO {
 
 // Told the lines done and in all, on the caller's own thread; a non-zero answer stops the work.
 using ZOV_PROGRESS = int (*)(int current, int total, void *data);
-
-struct ZOV_FRAME {
-    ZOV_BITMAP bitmap;
-    int32_t delay; // milliseconds
-};

@@ -1,10 +1,12 @@
 // Changing an EXIF block where it lies. Nothing is moved: maker notes hold offsets into the block
 // that no one but their maker can correct.
+#include "libzov/core/storedtexts.h"
 #include "libzov/metadata/exifblock.h"
 
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
+#include <memory>
 
 int zovExifSetOrientation(ZOV_METADATA_BLOCK *list, int orientation)
 {
@@ -29,6 +31,32 @@ int zovExifSetResolution(ZOV_METADATA_BLOCK *list, int xDpi, int yDpi)
     };
     store(TiffTag::XResolution, xDpi);
     store(TiffTag::YResolution, yDpi);
+    return 1;
+}
+
+int zovExifProvideResolution(ZOV_METADATA_BLOCK **head, int xDpi, int yDpi)
+{
+    int x, y;
+    if (zovExifHasBlock(*head))
+        return zovExifGetResolution(*head, &x, &y);
+    const auto fraction = [](int dpi) {
+        std::vector<uint8_t> bytes;
+        tiffAppend(bytes, 4, false, uint64_t(dpi));
+        tiffAppend(bytes, 4, false, 1);
+        return bytes;
+    };
+    const uint8_t inch[] = { 2, 0 };
+    const std::unique_ptr<ZOV_TAG_LIST, void (*)(ZOV_TAG_LIST *)> tags(
+        static_cast<ZOV_TAG_LIST *>(calloc(1, sizeof(ZOV_TAG_LIST))), zovExifFreeTagList);
+    if (!tags || !tagListAdd(tags.get(), ZOV_IFD_MAIN, TiffTag::XResolution, ZOV_TAG_RATIONAL, 1, fraction(xDpi).data())
+        || !tagListAdd(tags.get(), ZOV_IFD_MAIN, TiffTag::YResolution, ZOV_TAG_RATIONAL, 1, fraction(yDpi).data())
+        || !tagListAdd(tags.get(), ZOV_IFD_MAIN, TiffTag::ResolutionUnit, ZOV_TAG_SHORT, 1, inch))
+        return 0;
+    ZOV_METADATA_BLOCK *block = zovBuildExifBlock(tags.get());
+    if (!block)
+        return 0;
+    block->next = *head;
+    *head = block;
     return 1;
 }
 

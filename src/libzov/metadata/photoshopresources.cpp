@@ -1,5 +1,6 @@
 #include "libzov/metadata/photoshopresources.h"
 
+#include "libzov/core/storedtexts.h"
 #include "libzov/core/zov.h"
 #include "libzov/metadata/tiffstructure.h"
 
@@ -9,7 +10,8 @@
 
 namespace {
 
-const int iptcResource = 1028, oldThumbnailResource = 1033, thumbnailResource = 1036, iptcDigestResource = 1061;
+const int iptcResource = 1028, oldThumbnailResource = 1033, thumbnailResource = 1036, iptcDigestResource = 1061,
+          clippingPathName = 2999;
 
 struct Resource {
     int id;
@@ -133,7 +135,8 @@ std::vector<uint8_t> zovDocumentResources(const void *block, size_t blockSize)
     };
     std::vector<uint8_t> out;
     for (const Resource &resource : listResources(block, blockSize)) {
-        if (std::find(std::begin(kept), std::end(kept), resource.id) == std::end(kept))
+        if (std::find(std::begin(kept), std::end(kept), resource.id) == std::end(kept) && !zovIsPathResource(resource.id)
+            && resource.id != clippingPathName)
             continue;
         out.insert(out.end(), resource.start, resource.data + resource.size);
         out.resize(out.size() + resource.size % 2);
@@ -141,15 +144,45 @@ std::vector<uint8_t> zovDocumentResources(const void *block, size_t blockSize)
     return out;
 }
 
-std::vector<uint8_t> zovWithoutThumbnailResources(const void *block, size_t blockSize)
+static std::vector<uint8_t> withoutResources(const void *block, size_t blockSize, bool (*isUnwanted)(int id))
 {
     const auto *bytes = static_cast<const uint8_t *>(block);
     std::vector<uint8_t> out(bytes, bytes + blockSize);
     const std::vector<Resource> resources = listResources(block, blockSize);
     for (auto resource = resources.rbegin(); resource != resources.rend(); ++resource) {
         const size_t start = resource->start - bytes, end = resource->data + resource->size - bytes;
-        if (resource->id == oldThumbnailResource || resource->id == thumbnailResource)
+        if (isUnwanted(resource->id))
             out.erase(out.begin() + start, out.begin() + std::min(end + resource->size % 2, out.size()));
     }
     return out;
+}
+
+std::vector<uint8_t> zovWithoutThumbnailResources(const void *block, size_t blockSize)
+{
+    return withoutResources(
+        block, blockSize, [](int id) { return id == oldThumbnailResource || id == thumbnailResource; });
+}
+
+bool zovHasPaths(const ZOV_METADATA_BLOCK *list)
+{
+    for (; list; list = list->next) {
+        if (list->type != ZOV_BLOCK_PHOTOSHOP || list->size <= 0)
+            continue;
+        const std::vector<Resource> resources = listResources(list->data, size_t(list->size));
+        if (std::any_of(resources.begin(), resources.end(), [](const Resource &r) { return zovIsPathResource(r.id); }))
+            return true;
+    }
+    return false;
+}
+
+void zovForgetPaths(ZOV_METADATA_BLOCK *list)
+{
+    for (; zovHasPaths(list); list = list->next) {
+        if (list->type != ZOV_BLOCK_PHOTOSHOP || list->size <= 0)
+            continue;
+        const std::vector<uint8_t> rest = withoutResources(list->data, size_t(list->size),
+            [](int id) { return zovIsPathResource(id) || id == clippingPathName; });
+        std::copy(rest.begin(), rest.end(), list->data);
+        list->size = int32_t(rest.size());
+    }
 }

@@ -20,7 +20,12 @@ const uint8_t *zovFindIptcDigest(const void *block, size_t blockSize);
 std::vector<uint8_t> zovReplaceIptcRecords(const void *block, size_t blockSize, const uint8_t *records, size_t size);
 // As the only set, or as a further one behind those that the block has. Only the first is read, the others are kept.
 std::vector<uint8_t> zovAddIptcRecords(const void *block, size_t blockSize, const uint8_t *records, size_t size);
-// The resources that speak of the whole document (its address, its rights, how it is printed), not of layers,
+// An outline, such as one by which a product is cut out
+constexpr bool zovIsPathResource(int id)
+{
+    return id >= 2000 && id <= 2997;
+}
+// The resources that speak of the whole document (its address, its rights, how it is printed, its paths), not of layers,
 // channels or the records above. They outlast a change of the pixels. Without the signature.
 std::vector<uint8_t> zovDocumentResources(const void *block, size_t blockSize);
 // Without the thumbnails, which would go on showing the picture as it was.

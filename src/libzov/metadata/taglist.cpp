@@ -217,7 +217,7 @@ ZOV_METADATA_BLOCK *zovBuildExifBlock(const ZOV_TAG_LIST *list)
     return block;
 }
 
-std::vector<uint8_t> exifBlockFromTiff(const TiffStructure &tiff, uint64_t offset)
+std::vector<uint8_t> exifBlockFromTiff(const TiffStructure &tiff, uint64_t offset, int64_t *leftOut)
 {
     const TagListPtr tags = newTagList(tiff.isBigEndian());
     if (!tags)
@@ -226,15 +226,21 @@ std::vector<uint8_t> exifBlockFromTiff(const TiffStructure &tiff, uint64_t offse
     // value (the maker note of a raw file) stays behind instead.
     const uint64_t largeValue = 1024, largeValuesRoom = 52000;
     uint64_t total = 0;
+    int64_t lost = 0;
     for (const TiffDirectory &directory : tiff.readFamily(offset)) {
         for (const TiffEntry &entry : directory.entries) {
             const uint64_t room = entry.size > largeValue ? largeValuesRoom : 65000;
-            if ((directory.kind == ZOV_IFD_MAIN && tiffIsStorageTag(entry.tag)) || isPointer(entry.tag)
-                || entry.type >= ZOV_TAG_IFD || total + entry.size > room)
+            if ((directory.kind == ZOV_IFD_MAIN && tiffIsStorageTag(entry.tag)) || isPointer(entry.tag))
                 continue;
+            if (entry.type >= ZOV_TAG_IFD || total + entry.size > room) {
+                lost += int64_t(entry.size);
+                continue;
+            }
             total += 13 + entry.size;
             tagListCopy(tags.get(), directory.kind, tiff, entry);
         }
     }
+    if (leftOut)
+        *leftOut = lost;
     return tags->count ? serialise(*tags) : std::vector<uint8_t>();
 }

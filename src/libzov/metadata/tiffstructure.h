@@ -168,4 +168,5 @@ bool tagListCopy(ZOV_TAG_LIST *list, int ifd, const TiffStructure &tiff, const T
 std::vector<uint8_t> tagListBytes(const ZOV_TAG_LIST &list, const ZOV_TAG &item);
 // The EXIF block ("Exif", 0, 0 and the structure) for the picture whose directory lies at
 // `offset` in a TIFF or camera raw file; empty when that has nothing to tell.
-std::vector<uint8_t> exifBlockFromTiff(const TiffStructure &tiff, uint64_t offset);
+// `leftOut` becomes the size of the values that found no room.
+std::vector<uint8_t> exifBlockFromTiff(const TiffStructure &tiff, uint64_t offset, int64_t *leftOut = nullptr);

@@ -211,6 +211,7 @@ int zovDecodeWebPFromMemory(const void *data, int size, void *pixels, int width,
 
 // ---- Editing the segments of a JPEG file; all answer a status ----
 
+// A null or empty text removes the comment.
 int zovJpegSetComment(const char *path, const char *text);
 // Each date may be null. An angle of 90, 180 or -90 turns the orientation tag, 1 to 8 is stored
 // as the orientation, anything else leaves it.

@@ -260,13 +260,13 @@ bool iptcKeywordsToXmpPacket(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record)
     });
 }
 
-void moveIptcIntoXmpPacket(ZOV_METADATA_BLOCK **head)
+bool moveIptcIntoXmpPacket(ZOV_METADATA_BLOCK **head)
 {
     IptcRecord record;
     readIptcRecord(*head, &record, IptcUtf8);
     if (isIptcRecordEmpty(&record))
-        return;
-    xmp::attempt([&] {
+        return true;
+    const bool moved = xmp::attempt([&] {
         const auto packet = xmp::parse(*head);
         const Values values = valuesOf(&record), present = valuesOf(*packet, true);
         for (const Mapping &row : mappings) {
@@ -277,6 +277,11 @@ void moveIptcIntoXmpPacket(ZOV_METADATA_BLOCK **head)
         }
         xmp::store(*packet, head);
     });
+    for (const Mapping &row : mappings) {
+        for (const int dataset : { row.dataset, row.timeDataset })
+            setIptcValues(&record, dataset, {});
+    }
+    return moved && isIptcRecordEmpty(&record);
 }
 
 void XmpMetadata::toIptcRecord(ZOV_IPTC *record, bool hierarchicalKeywords, bool merge) const

@@ -15,8 +15,9 @@ class XmpPacket;
 bool iptcToXmpPacket(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, bool withKeywords, int mode = IptcAndXmp);
 // The same for the keywords alone, and only when the list has a packet.
 bool iptcKeywordsToXmpPacket(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record);
-// For a file that has no room for an IPTC block: what stands in there alone goes into the packet.
-void moveIptcIntoXmpPacket(ZOV_METADATA_BLOCK **head);
+// For a file that has no room for an IPTC block: what stands in there alone goes into the packet. False when XMP has no
+// place for some of it.
+bool moveIptcIntoXmpPacket(ZOV_METADATA_BLOCK **head);
 
 // Overwrites the record without freeing it.
 void xmpToIptcRecord(const ZOV_METADATA_BLOCK *blocks, ZOV_IPTC *record, bool hierarchicalKeywords);

@@ -8,6 +8,7 @@
 #include "items/maintenance/folderprocesses.h"
 #include "items/maintenance/maintenanceprocesses.h"
 #include "items/model/itemmodelmanager.h"
+#include "items/operations/catalogmarks.h"
 #include "ui_dlgsettingscache.h"
 #include "widgets/diskanswer.h"
 #include "widgets/filedialogs.h"
@@ -64,7 +65,7 @@ void DlgSettingsCache::onOptimize()
         const auto answer = askUser(this, tr("Catalog Maintenance"),
             tr("Some database entries with assigned Rating, \nColor labels, Keywords may be deleted. \n\n"
                "Do you want to check for affected entries first?"),
-            yesNoCancel, QMessageBox::No, QMessageBox::Warning);
+            yesNoCancel, QMessageBox::Yes, QMessageBox::Warning);
         if (answer == QMessageBox::Cancel)
             return;
         process.onlyUnclassified = answer == QMessageBox::Yes;
@@ -225,5 +226,5 @@ void DlgSettingsCache::importClassicRatings(const QString &path)
     CDB *catalog = CDB::instance();
     const CatalogTransaction transaction(catalog);
     for (const ClassicRating &file : qAsConst(ratings))
-        catalog->setRatingColor(catalogSettings().toStoredPath(file.folder), file.name, file.rating, file.colorLabel);
+        addMissingMarks(catalog->getImageId(file.folder + file.name), file.rating, file.colorLabel);
 }

@@ -1,5 +1,6 @@
 #include "settings/pages/customfiltertable.h"
 
+#include "core/extensions.h"
 #include "core/filetypemanager.h"
 #include "core/mythumbsettings.h"
 #include "core/product.h"
@@ -190,14 +191,14 @@ void CustomFilterTable::store(MyThumbSettings &settings) const
         if (kind.openKind != noOpenKind)
             settings.openAction[kind.openKind] = item(row, OpenColumn)->data(OpenActionRole).toInt();
 
-        const QString extensions = item(row, ExtensionsColumn)->text().toLower();
+        const QString extensions = item(row, ExtensionsColumn)->text();
         if (kind.category)
             FileTypeManager::instance()->addExtensions(kind.category, extensions);
         else if (kind.list)
-            settings.view.*kind.list = extensions.split(' ', Qt::SkipEmptyParts);
+            settings.view.*kind.list = typedExtensions(extensions);
     }
     for (int i = 0; i < videoTable->rowCount(); ++i)
-        FileTypeManager::instance()->addExtensions(videoRows[i].category, videoTable->item(i, 1)->text().toLower());
+        FileTypeManager::instance()->addExtensions(videoRows[i].category, videoTable->item(i, 1)->text());
 }
 
 #include "moc_customfiltertable.cpp"

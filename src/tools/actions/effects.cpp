@@ -18,8 +18,9 @@ public:
     DlgConvertUnsharp()
     {
         addIntegerSlider("radius", tr("Radius"), 0, 100, 3);
-        addRealSlider("amount", tr("Amount"), 0, 10, 0.5, 0.1);
-        addRealSlider("threshold", tr("Threshold"), 0, 10, 0, 0.1);
+        // The sliders end at 10, where nearly all values are.
+        addRealSlider("amount", tr("Amount"), 0, 10, 0.5, 0.1)->setMaximum(99.99);
+        addRealSlider("threshold", tr("Threshold"), 0, 10, 0, 0.1)->setMaximum(99.99);
     }
 };
 

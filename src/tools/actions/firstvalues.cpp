@@ -38,6 +38,7 @@ static const QHash<QByteArray, Values> firstValues = {
     { "Oil painting 2", { { "value", 3 } } },
     { "Pointillize", { { "value", 6, true } } },
     { "Posterize", { { "count", 8 } } },
+    { "QR Code", { { "scale", 8, true }, { "border", 32, true } } }, // four of its squares wide, as readers need
     { "Rotate", { { "smooth", true }, { "crop", true } } },
     { "Sepia", { { "value", 50 } } },
     { "Sharpen", { { "value", 50 } } },

@@ -134,7 +134,7 @@ void DlgConvertLevels::showHistogram(const ZOV_BITMAP *picture)
     histogram->setMovable(false);
     histogram->setMenuEnabled(true);
     histogram->setMargins(0, 4);
-    histogram->setBackgroundColor(isDarkInterface() ? Qt::black : Qt::white);
+    histogram->setBackgroundMode(isDarkInterface() ? MyHistogram::Dark : MyHistogram::Light);
     histogram->setStyle(type->currentIndex());
     histogram->setMinimumWidth(256);
     histogram->setFixedHeight(128);

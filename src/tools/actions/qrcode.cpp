@@ -111,7 +111,10 @@ public:
     bool apply(const QString &sourcePath, ZOV_BITMAP *image, const ProcessParams &params,
         const ConvertTarget &target) const override
     {
-        const QImage code = qrCode(textForPicture(params.text("text"), sourcePath, image, target));
+        const QString text = textForPicture(params.text("text"), sourcePath, image, target);
+        if (text.isEmpty())
+            return true;
+        const QImage code = qrCode(text);
         const int scale = params.integer("scale"), border = params.integer("border");
         if (code.isNull() || scale < 1 || makePaintable(image) != 0)
             return false;

@@ -1,5 +1,6 @@
 // The action that gives a picture another number of pixels.
 #include "libzov/core/zov.h"
+#include "libzov/ops/linearlight.h"
 #include "libzov/ops/zovops.h"
 #include "tools/actions/actionfamilies.h"
 #include "tools/actions/libraryaction.h"
@@ -320,13 +321,9 @@ int ProcessConvertResize::run(ZOV_BITMAP *image, const ZOV_RECT *, const Process
     if (size->isEmpty())
         return ZOV_BAD_ARGUMENT;
     const int method = resamplingOf(params).method;
-    const bool inLinearLight = params.flag("gamma_correct");
     const QSize before(image->width, image->height);
-    if (int status = inLinearLight ? zovGamma(image, nullptr, nullptr, 0.454545) : 0)
-        return status;
-    const int status = zovResize(image, nullptr, size->width(), size->height(), method);
-    if (inLinearLight)
-        zovGamma(image, nullptr, nullptr, 2.2);
+    const auto resize = params.flag("gamma_correct") ? zovResizeInLinearLight : zovResize;
+    const int status = resize(image, nullptr, size->width(), size->height(), method);
     if (!status)
         placeRegions(image, before, QRectF({}, *size));
     return status;

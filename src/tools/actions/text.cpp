@@ -1,6 +1,7 @@
 // The action that writes a text into the picture.
 #include "image/blurimage.h"
 #include "image/pictureload.h"
+#include "image/textpath.h"
 #include "libzov/core/zov.h"
 #include "tools/actions/actionfamilies.h"
 #include "tools/actions/fieldpanel.h"
@@ -12,7 +13,6 @@
 
 #include <QCoreApplication>
 #include <QFontComboBox>
-#include <QPainterPath>
 #include <QTabWidget>
 #include <QTextEdit>
 
@@ -380,11 +380,7 @@ void TextPainter::drawShadow()
 
 void TextPainter::drawOutlined(double width)
 {
-    const QFontMetrics metrics(font);
-    QPainterPath letters;
-    const QStringList lines = text.split('\n');
-    for (int i = 0; i < lines.size(); ++i)
-        letters.addText(box.left(), box.top() + i * metrics.height() + metrics.overlinePos(), font, lines[i]);
+    const QPainterPath letters = textPath(box, flags, text, font);
     painter.setPen(QPen(params.outlineColor, 1, Qt::SolidLine, Qt::SquareCap, Qt::BevelJoin));
     painter.setBrush(params.textColor);
     painter.drawPath(letters);

@@ -12,6 +12,21 @@
 #include <QPointer>
 #include <QVBoxLayout>
 
+namespace {
+
+// A part of a picture can't have a depth of its own, so a selection doesn't count.
+class BitmapProcessColorDepth : public BitmapProcessFilter {
+public:
+    using BitmapProcessFilter::BitmapProcessFilter;
+
+    Bitmap &process(Bitmap &result, const Bitmap &source, const QRect &) override
+    {
+        return BitmapProcessFilter::process(result, source, QRect());
+    }
+};
+
+} // namespace
+
 DlgChangeDepth::DlgChangeDepth(QWidget *parent)
     : EditDialog(parent)
     , registry(std::make_shared<ActionRegistry>())
@@ -37,7 +52,7 @@ DlgChangeDepth::DlgChangeDepth(QWidget *parent)
 
 std::unique_ptr<BitmapProcessBase> DlgChangeDepth::createProcess() const
 {
-    return std::make_unique<BitmapProcessFilter>(
+    return std::make_unique<BitmapProcessColorDepth>(
         registry, registry->findByScriptName("Change_color_depth"), options->params());
 }
 

@@ -62,9 +62,12 @@ bool DlgPalette::exec(BitmapPalette &palette)
     if (!alive)
         return false;
     saveDialogState(helper);
-    if (accepted)
-        palette = ui->wPalette->bitmapPalette();
-    return accepted;
+    const BitmapPalette former = std::exchange(palette, accepted ? ui->wPalette->bitmapPalette() : palette);
+    const auto isSame
+        = [](const auto &a, const auto &b) { return std::equal(std::begin(a), std::end(a), std::begin(b)); };
+    return palette.colorCount != former.colorCount || palette.transparentIndex != former.transparentIndex
+        || !isSame(palette.red, former.red) || !isSame(palette.green, former.green)
+        || !isSame(palette.blue, former.blue);
 }
 
 static QString rgbText(const QColor &color)

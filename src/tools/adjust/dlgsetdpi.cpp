@@ -54,16 +54,21 @@ bool DlgSetDpi::exec(Bitmap &image)
     link(ui->sbX, ui->sbY);
     link(ui->sbY, ui->sbX);
 
+    const QPoint shown(ui->sbX->value(), ui->sbY->value());
     const QPointer<DlgSetDpi> alive = this;
     const bool accepted = QDialog::exec() == Accepted;
     if (!alive)
         return false;
     saveDialogState(helper);
-    if (!accepted)
+    const QPoint chosen(ui->sbX->value(), ui->sbY->value());
+    int exifX = 0, exifY = 0;
+    const bool changesExif = ui->cbExif->isChecked() && zovExifGetResolution(image.metadata(), &exifX, &exifY)
+        && chosen != QPoint(exifX, exifY);
+    if (!accepted || (chosen == shown && !changesExif))
         return false;
     // It may be shared with another tab or with the browser's preview.
     image.detach();
-    image.setDpi(ui->sbX->value(), ui->sbY->value(), ui->cbExif->isChecked());
+    image.setDpi(chosen.x(), chosen.y(), ui->cbExif->isChecked());
     return true;
 }
 

@@ -1,18 +1,9 @@
 #include "tools/adjust/sizeprocesses.h"
 
 #include "image/pictureload.h"
+#include "libzov/ops/linearlight.h"
 #include "libzov/ops/zovops.h"
 #include "views/edit/bitmapprocesses.h"
-
-// In place.
-static int resizeInLinearLight(ZOV_BITMAP *image, int width, int height, int method)
-{
-    if (int status = zovGamma(image, nullptr, nullptr, 0.454545))
-        return status;
-    if (int status = zovResize(image, nullptr, width, height, method))
-        return status;
-    return zovGamma(image, nullptr, nullptr, 2.2);
-}
 
 Bitmap &BitmapProcessResize::process(Bitmap &result, const Bitmap &source, const QRect &)
 {
@@ -21,8 +12,7 @@ Bitmap &BitmapProcessResize::process(Bitmap &result, const Bitmap &source, const
     if (method != KeepPixels && !result.isNull()) {
         ZOV_BITMAP *image = result.zovBitmap();
         const bool inLinearLight = gammaCorrect && width < image->width && height < image->height;
-        int status = inLinearLight ? resizeInLinearLight(image, width, height, method)
-                                   : zovResize(image, nullptr, width, height, method);
+        int status = (inLinearLight ? zovResizeInLinearLight : zovResize)(image, nullptr, width, height, method);
         if (!status && sharpen > 0)
             status = zovSharpen(image, nullptr, nullptr, sharpen);
         if (status)

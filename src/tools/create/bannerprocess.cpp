@@ -7,11 +7,12 @@
 #include "image/losses.h"
 #include "image/pictureload.h"
 #include "image/zovfrontend.h"
+#include "libzov/core/pixellayout.h"
 
 #include <QPainter>
 
-BannerProcess::BannerProcess(const QStringList &files, const Params &params)
-    : files(files)
+BannerProcess::BannerProcess(const PictureSources &pictures, const Params &params)
+    : pictures(pictures)
     , params(params)
 {
 }
@@ -23,9 +24,9 @@ bool BannerProcess::startJob(QWidget *parent)
 
 void BannerProcess::run()
 {
-    emit progressStarted(files.size());
-    for (int i = 0; i < files.size() && !cancelled; ++i) {
-        addBanner(files[i]);
+    emit progressStarted(pictures.size());
+    for (int i = 0; i < pictures.size() && !cancelled; ++i) {
+        addBanner(pictures[i]);
         emit progressChanged(i + 1);
     }
 }
@@ -65,6 +66,8 @@ static QSize bandOf(const QSize &picture, const BannerProcess::Params &params)
     return QSize(turned.width(), int(qint64(turned.height()) * params.size / 100));
 }
 
+static constexpr int raise = 15; // of the text's box, in percent of the band: most letters have nothing below their line
+
 static int marginOf(const QSize &band, const BannerProcess::Params &params)
 {
     return params.fitFont ? qMax(8, band.height() / 4) : 8;
@@ -73,15 +76,16 @@ static int marginOf(const QSize &band, const BannerProcess::Params &params)
 QFont BannerProcess::fontFor(const QSize &picture, const Params &params)
 {
     QFont font = params.font;
-    if (!params.fitFont)
-        return font;
     const QSize band = bandOf(picture, params);
-    const int height = qMax(1, band.height() * 3 / 5 / (params.text.count('\n') + 1));
-    font.setPixelSize(height);
-    const int room = band.width() - 2 * marginOf(band, params);
-    const int width = QFontMetrics(font).boundingRect(QRect(), Qt::AlignLeft, params.text).width();
-    if (width > room)
-        font.setPixelSize(qMax(1, height * qMax(room, 0) / width));
+    if (params.fitFont)
+        font.setPixelSize(qMax(1, band.height() * 3 / 5 / (params.text.count('\n') + 1)));
+    // A chosen one, too, is no larger than its band has room for.
+    const QSize room(band.width() - 2 * marginOf(band, params), band.height() * (100 - raise) / 100);
+    const QSize text = QFontMetrics(font).boundingRect(QRect(), Qt::AlignLeft, params.text).size();
+    const double scale = qMin(
+        double(room.width()) / qMax(text.width(), 1), double(room.height()) / qMax(text.height(), 1));
+    if (scale < 1)
+        font.setPixelSize(qMax(1, int(QFontInfo(font).pixelSize() * scale)));
     return font;
 }
 
@@ -110,28 +114,41 @@ Bitmap BannerProcess::process(const QImage &source, const Params &params)
     painter.setPen(params.color);
     painter.setFont(fontFor(source.size(), params));
     const int margin = marginOf(band.size(), params);
-    painter.drawText(band.adjusted(margin, -thickness * 15 / 100, -margin, 0),
+    painter.drawText(band.adjusted(margin, -thickness * raise / 100, -margin, 0),
         flags[qBound(0, params.align, 2)] | Qt::AlignVCenter, params.text);
     painter.end();
     return Bitmap::fromImage(image);
 }
 
-void BannerProcess::addBanner(const QString &file)
+void BannerProcess::addBanner(const PictureSource &source)
 {
-    LoadParams load = uprightLoadParams(file, LoadColors::Srgb);
-    load.mergeXmpSidecar = false; // what stands there stays there
+    const QString &file = source.path;
+    ZovFileInfo info;
+    if (ZOV::loadInfo(file, info, true) && !zovFormatIsWritable(info.formatIndex())) {
+        unwritten.append(file + ": " + tr("This format can't be written."));
+        return;
+    }
+    PictureUse use;
+    use.colors = LoadColors::OfTheFile;
+    use.withSidecar = false; // what stands there stays there
     const auto original = platform::WriteAs::thisFile(file);
     ZovScopedBitmap picture;
-    ZovFileInfo info;
-    if (ZOV::load(file, &picture, load, &info)) {
+    if (loadPicture(source, use, &picture, &info)
+        || zovChangeColorDepth(&picture, nullptr, zovTrueColorDepth(&picture))) {
         unreadable.append(file);
         return;
     }
-    Bitmap result = process(ZOV::toImage(&picture), params);
+    Params own = params;
+    own.color = inProfileOf(picture, params.color);
+    own.backColor = inProfileOf(picture, params.backColor);
+    Bitmap result = process(ZOV::toImage(&picture), own);
     result.setDpi(picture.xDpi, picture.yDpi, false);
+    if (const ZOV_METADATA_BLOCK *profile = zovFindIccBlock(picture.metadata); profile && !result.isNull())
+        zovSetMetadataBlock(&result.zovBitmap()->metadata, ZOV_BLOCK_ICC, profile->data, profile->size);
     ZOV_SAVE_PARAMS save;
     LoadOptions::instance()->saveSettings.toZovSaveOptionsEx(
         &save, info.formatIndex(), result.type(), info.info.jpegQuality);
+    save.flags |= ZOV_SAVE_KEEP_ICC;
     Loss::keepLossless(info, &save);
 
     QString target = file, losses;

@@ -1,6 +1,7 @@
 // Adds a band of text along one edge of pictures. The band is added to the picture, never drawn over it.
 #pragma once
 
+#include "image/picturesource.h"
 #include "tools/create/creationprocess.h"
 #include "views/edit/bitmapprocessbase.h"
 
@@ -28,7 +29,7 @@ public:
         QString folder;         // for files that are only copies out of an archive
     };
 
-    BannerProcess(const QStringList &files, const Params &params);
+    BannerProcess(const PictureSources &pictures, const Params &params);
 
     static Bitmap process(const QImage &source, const Params &params);
     static QFont fontFor(const QSize &picture, const Params &params);
@@ -39,9 +40,9 @@ protected:
     void run() override;
 
 private:
-    void addBanner(const QString &file);
+    void addBanner(const PictureSource &source);
 
-    const QStringList files;
+    const PictureSources pictures;
     const Params params;
 };
 

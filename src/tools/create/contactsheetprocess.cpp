@@ -11,8 +11,8 @@
 
 #include <QPainter>
 
-ContactSheetProcess::ContactSheetProcess(const QStringList &files, const ContactSheetParams &params)
-    : files(files)
+ContactSheetProcess::ContactSheetProcess(const PictureSources &pictures, const ContactSheetParams &params)
+    : pictures(pictures)
     , params(params)
     , folder(params.outputFolder)
 {
@@ -27,8 +27,8 @@ bool ContactSheetProcess::startJob(QWidget *parent, int page)
 void ContactSheetProcess::run()
 {
     const int perPage = params.rows * params.columns;
-    pages = (files.size() - 1 + perPage) / perPage;
-    emit progressStarted(requestedPage < 0 ? files.size() : 0);
+    pages = (pictures.size() - 1 + perPage) / perPage;
+    emit progressStarted(requestedPage < 0 ? pictures.size() : 0);
     for (int page = qMax(requestedPage, 0); page < pages && !cancelled; ++page) {
         const QImage image = renderPage(page);
         if (cancelled)
@@ -53,10 +53,10 @@ QString ContactSheetProcess::fillIn(QString text, int page) const
 
 static void drawBackground(QPainter &painter, const QSize &page, const QString &path)
 {
-    Bitmap bitmap;
-    if (path.isEmpty() || bitmap.loadColorManaged(path))
+    ZovScopedBitmap bitmap;
+    if (path.isEmpty() || loadPicture(path, { LoadColors::Srgb, page, true }, &bitmap))
         return;
-    const QImage image = bitmap.toImage();
+    const QImage image = ZOV::toImage(&bitmap);
     const QSize size = image.size().scaled(page, Qt::KeepAspectRatioByExpanding);
     painter.drawImage(QRect(QPoint((page.width() - size.width()) / 2, (page.height() - size.height()) / 2), size),
         image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
@@ -123,7 +123,7 @@ QImage ContactSheetProcess::renderPage(int page)
     const QSize area(cell.width(), cell.height() - captionHeight);
 
     const int perPage = params.rows * params.columns, first = page * perPage;
-    const QVector<Cell> cells = loadCells(first, qMin(perPage, files.size() - first), area);
+    const QVector<Cell> cells = loadCells(first, qMin(perPage, pictures.size() - first), area);
     for (int i = 0; i < cells.size(); ++i) {
         const QPoint corner = content.topLeft()
             + QPoint(i % params.columns * (cell.width() + params.horzSpacing),
@@ -140,19 +140,19 @@ QVector<ContactSheetProcess::Cell> ContactSheetProcess::loadCells(int firstFile,
     if (!params.info.isEmpty()) {
         DescriptionFile descriptions;
         for (int i = 0; i < count; ++i)
-            cells[i].annotation = descriptions.description(files[firstFile + i]);
+            cells[i].annotation = descriptions.description(pictures[firstFile + i].path);
     }
     Cell *const cell = cells.data();
     std::atomic<int> done{ firstFile };
     zovParallelTasks(count, QThread::idealThreadCount(), withSettings([&](int i) {
         if (cancelled)
             return;
-        loadCell(files[firstFile + i], area, &cell[i]);
+        loadCell(pictures[firstFile + i], area, &cell[i]);
         emit progressChanged(++done);
     }));
     for (int i = 0; i < count; ++i) {
         if (!cells[i].readable)
-            unreadable.append(files[firstFile + i]);
+            unreadable.append(pictures[firstFile + i].path);
     }
     return cells;
 }
@@ -176,18 +176,15 @@ static QImage makeThumbnail(ZOV_BITMAP *bitmap, const QSize &area, bool fill)
     return ZOV::toImage(bitmap);
 }
 
-void ContactSheetProcess::loadCell(const QString &path, const QSize &area, Cell *cell) const
+void ContactSheetProcess::loadCell(const PictureSource &picture, const QSize &area, Cell *cell) const
 {
-    LoadParams load = uprightLoadParams(path, LoadColors::Srgb);
-    requestSmallLoad(ZOV::probeImageSize(path), area, params.fill, &load);
-
     ZovScopedBitmap bitmap;
     ZovFileInfo info;
-    cell->readable = !ZOV::load(path, &bitmap, load, &info);
+    cell->readable = !loadPicture(picture, { LoadColors::Srgb, area, params.fill, true }, &bitmap, &info);
     if (cell->readable && !area.isEmpty())
         cell->picture = makeThumbnail(&bitmap, area, params.fill);
     if (!params.info.isEmpty())
-        cell->caption = expandCaption(params.info, path, info, cell->annotation);
+        cell->caption = expandCaption(params.info, picture.path, info, cell->annotation);
 }
 
 void ContactSheetProcess::writePage(const Bitmap &page, int number)

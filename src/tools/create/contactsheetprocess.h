@@ -2,7 +2,7 @@
 // pages, or makes one of them for the preview.
 #pragma once
 
-#include "image/bitmap.h"
+#include "image/picturesource.h"
 #include "image/savesettings.h"
 #include "tools/create/creationprocess.h"
 
@@ -41,7 +41,7 @@ class ContactSheetProcess : public CreationProcess {
     Q_OBJECT
 
 public:
-    ContactSheetProcess(const QStringList &files, const ContactSheetParams &params);
+    ContactSheetProcess(const PictureSources &pictures, const ContactSheetParams &params);
 
     // With -1 all pages are written.
     bool startJob(QWidget *parent, int page = -1);
@@ -66,10 +66,10 @@ private:
     QString fillIn(QString text, int page) const;
     void drawCell(QPainter &painter, const Cell &cell, const QRect &thumbnail, const QRect &caption);
     QVector<Cell> loadCells(int firstFile, int count, const QSize &area);
-    void loadCell(const QString &path, const QSize &area, Cell *cell) const;
+    void loadCell(const PictureSource &picture, const QSize &area, Cell *cell) const;
     void writePage(const Bitmap &page, int number);
 
-    const QStringList files;
+    const PictureSources pictures;
     const ContactSheetParams params;
     const QString folder;
     int requestedPage = -1;

@@ -2,7 +2,7 @@
 #include "ui_dlgbanner.h"
 
 #include "core/settingshelper.h"
-#include "items/model/selectionsource.h"
+#include "image/pictureload.h"
 #include "items/model/temporaryfilelist.h"
 #include "views/picture/mybitmapview.h"
 #include "widgets/dlgmessage.h"
@@ -15,9 +15,9 @@
 
 static const int previewDelay = 400;
 
-bool runBannerDialog(DlgBanner *dialog, const SelectionSource &files)
+bool runBannerDialog(DlgBanner *dialog, const PictureSources &pictures)
 {
-    return dialog->run(files);
+    return dialog->run(pictures);
 }
 
 static QString helpText()
@@ -109,11 +109,14 @@ BannerProcess::Params DlgBanner::params() const
     return params;
 }
 
-void DlgBanner::showFile(const QString &file)
+void DlgBanner::showPicture(const PictureSource &picture)
 {
-    MyBitmapView *view = ui->lPreview->view();
-    if (view->loadPage(file, 0))
-        source = view->bitmap().toSrgb().toImage();
+    const QPointer<DlgBanner> alive = this;
+    const Bitmap shown = askForPicture(picture);
+    if (!alive || shown.isNull())
+        return;
+    source = shown.toImage();
+    ui->lPreview->view()->setBitmap(picture.path, shown, ZovFileInfo());
 }
 
 void DlgBanner::updateImage()
@@ -131,7 +134,7 @@ void DlgBanner::updateImage()
     ui->lPreview->view()->applyProcess(&banner);
 }
 
-bool DlgBanner::run(const SelectionSource &selection)
+bool DlgBanner::run(const PictureSources &pictures)
 {
     SettingsHelper helper("Banner");
     for (const SettingsPair &pair : QList<SettingsPair>{
@@ -149,27 +152,26 @@ bool DlgBanner::run(const SelectionSource &selection)
     fitFont = !storedFont.isValid();
     ui->pbFont->setCurrentFont(fitFont ? QApplication::font() : storedFont.value<QFont>());
 
-    // The list may change while the dialog is open.
-    const QStringList files = selection.openWithFiles(SelectionSource::Selected);
     const TemporaryFileList *extracted = TemporaryFileList::instance();
-    const bool isFromArchive = !files.isEmpty() && extracted->holds(files.first());
+    const bool isFromArchive = !pictures.isEmpty() && extracted->holds(pictures.first().path);
     ui->cbOverwrite->setEnabled(!isFromArchive);
     ui->buttonBox->setStandardButtons(
-        (files.size() == 1 ? QDialogButtonBox::Save : QDialogButtonBox::SaveAll) | QDialogButtonBox::Cancel);
+        (pictures.size() == 1 ? QDialogButtonBox::Save : QDialogButtonBox::SaveAll) | QDialogButtonBox::Cancel);
     ui->teText->selectAll();
     ui->teText->setFocus();
-    if (!files.isEmpty())
-        showFile(files.first());
-    onUpdate();
-
     const QPointer<DlgBanner> alive = this;
+    if (!pictures.isEmpty())
+        showPicture(pictures.first());
+    if (!alive)
+        return false;
+    onUpdate();
     const bool accepted = exec() == Accepted;
     if (!alive)
         return false;
     BannerProcess::Params chosen = params();
     if (isFromArchive) {
         chosen.overwrite = false;
-        chosen.folder = extracted->folderForResults(files.first());
+        chosen.folder = extracted->folderForResults(pictures.first().path);
     }
     if (accepted && chosen.overwrite
         && DlgMessage::confirm(parentWidget(), QString(), tr("Are you sure to overwrite original files?"),
@@ -179,9 +181,9 @@ bool DlgBanner::run(const SelectionSource &selection)
     saveDialogState(helper);
     if (!fitFont)
         helper.settings().setValue("font", ui->pbFont->currentFont());
-    if (!accepted || files.isEmpty())
+    if (!accepted || pictures.isEmpty())
         return false;
-    const std::unique_ptr<BannerProcess, LeaveThread> process(new BannerProcess(files, chosen));
+    const std::unique_ptr<BannerProcess, LeaveThread> process(new BannerProcess(pictures, chosen));
     if (process->startJob(parentWidget()))
         process->reportFailures(parentWidget());
     return true;

@@ -8,8 +8,6 @@
 
 #include <memory>
 
-class SelectionSource;
-
 namespace Ui {
 class DlgBanner;
 }
@@ -22,13 +20,13 @@ public:
     ~DlgBanner() override;
 
     // See runBannerDialog().
-    bool run(const SelectionSource &files);
+    bool run(const PictureSources &pictures);
 
 private:
     void addShortcuts();
     void changeFontSize(int points);
     void changeBannerSize(int percent);
-    void showFile(const QString &file);
+    void showPicture(const PictureSource &picture);
     BannerProcess::Params params() const;
     void onUpdate();
     void updateImage();
@@ -40,4 +38,4 @@ private:
 };
 
 // True when files may have been written.
-bool runBannerDialog(DlgBanner *dialog, const SelectionSource &files);
+bool runBannerDialog(DlgBanner *dialog, const PictureSources &pictures);

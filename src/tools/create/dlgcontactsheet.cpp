@@ -24,9 +24,9 @@
 static constexpr double centimetresPerInch = 30.479 / 12; // as the stored sizes have always been converted
 static const char *const formats[] = { "jpeg", "png", "tiff", "gif", "bmp", "pdf" };
 
-bool runContactSheetDialog(DlgContactSheet *dialog, const QStringList &files)
+bool runContactSheetDialog(DlgContactSheet *dialog, const PictureSources &pictures)
 {
-    return dialog->run(files);
+    return dialog->run(pictures);
 }
 
 DlgContactSheet::DlgContactSheet(QWidget *parent)
@@ -102,11 +102,12 @@ static void addPairs(SettingsHelper &helper, const Ui::DlgContactSheet &ui)
         helper.addPair(pair);
 }
 
-bool DlgContactSheet::run(const QStringList &files)
+bool DlgContactSheet::run(const PictureSources &pictures)
 {
     connect(ui->rbFolder, &QRadioButton::toggled, ui->wFolder, &QWidget::setEnabled);
-    startFolder = files.isEmpty() ? QString() : TemporaryFileList::instance()->folderForResults(files.first());
-    ui->wFilelist->addFiles(files);
+    startFolder
+        = pictures.isEmpty() ? QString() : TemporaryFileList::instance()->folderForResults(pictures.first().path);
+    ui->wFilelist->addPictures(pictures);
     SettingsHelper helper("ContactSheet");
     addPairs(helper, *ui);
     restoreDialogState(helper, this);
@@ -233,15 +234,15 @@ void DlgContactSheet::createSheets()
 {
     ContactSheetParams output = params();
     output.fileNameTemplate = ui->leFilename->text();
-    const QStringList files = ui->wFilelist->fileNames();
-    const bool besideFiles = ui->rbSrcFolder->isChecked() && !files.isEmpty();
-    output.outputFolder
-        = besideFiles ? TemporaryFileList::instance()->folderForResults(files.first()) : ui->wFolder->folder();
+    const PictureSources pictures = ui->wFilelist->pictures();
+    const bool besideFiles = ui->rbSrcFolder->isChecked() && !pictures.isEmpty();
+    output.outputFolder = besideFiles ? TemporaryFileList::instance()->folderForResults(pictures.first().path)
+                                      : ui->wFolder->folder();
     output.formatIndex = zovGetFormatIndexByName(format());
     output.saveSettings = saveSettings;
     if (!askDisk([output] { return QDir().mkpath(output.outputFolder); }))
         return;
-    const std::unique_ptr<ContactSheetProcess, LeaveThread> process(new ContactSheetProcess(files, output));
+    const std::unique_ptr<ContactSheetProcess, LeaveThread> process(new ContactSheetProcess(pictures, output));
     if (!process->startJob(parentWidget()))
         return;
     process->reportFailures(parentWidget());
@@ -327,7 +328,7 @@ void DlgContactSheet::onTabChanged(int index)
 void DlgContactSheet::showPage(int page)
 {
     const std::unique_ptr<ContactSheetProcess, LeaveThread> process(
-        new ContactSheetProcess(ui->wFilelist->fileNames(), params()));
+        new ContactSheetProcess(ui->wFilelist->pictures(), params()));
     const QPointer<DlgContactSheet> alive = this;
     if (!process->startJob(this, page) || !alive)
         return;
@@ -345,14 +346,11 @@ void DlgContactSheet::onSettings()
 
 void DlgContactSheet::onCreate()
 {
-    if (!ui->rbFolder->isChecked() || !ui->wFolder->folder().isEmpty())
-        return accept();
     const QPointer<DlgContactSheet> alive = this;
-    showMessage(this, tr("Error"), tr("You need to choose an output folder."), QMessageBox::Critical);
-    if (!alive)
-        return;
-    ui->tabWidget->setCurrentWidget(ui->tabSettings);
-    ui->wFolder->setFocus();
+    if (!ui->rbFolder->isChecked() || ui->wFolder->checkFolder())
+        accept();
+    else if (alive)
+        ui->tabWidget->setCurrentWidget(ui->tabSettings);
 }
 
 #include "moc_dlgcontactsheet.cpp"

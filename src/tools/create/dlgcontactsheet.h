@@ -1,6 +1,7 @@
 // The dialog for contact sheets: files, page, captions and output, with a preview of each page. Serves one command.
 #pragma once
 
+#include "image/picturesource.h"
 #include "image/savesettings.h"
 
 #include <QDialog>
@@ -22,7 +23,7 @@ public:
     ~DlgContactSheet() override;
 
     // See runContactSheetDialog().
-    bool run(const QStringList &files);
+    bool run(const PictureSources &pictures);
 
 signals:
     void openBrowserRequested(const QString &folder);
@@ -56,5 +57,5 @@ private:
     int currentPage = 0;
 };
 
-// Without files the user fills the dialog's own list. True when sheets were made.
-bool runContactSheetDialog(DlgContactSheet *dialog, const QStringList &files);
+// Without pictures the user fills the dialog's own list. True when sheets were made.
+bool runContactSheetDialog(DlgContactSheet *dialog, const PictureSources &pictures);

@@ -57,6 +57,7 @@ void DlgCreateMulti::connectControls()
     connect(ui->pbRemove, &QPushButton::clicked, this, &DlgCreateMulti::onRemove);
     connect(ui->pbUp, &QPushButton::clicked, this, [this] { moveSelected(-1); });
     connect(ui->pbDown, &QPushButton::clicked, this, [this] { moveSelected(1); });
+    connect(ui->cbAllImages, &QCheckBox::clicked, this, &DlgCreateMulti::onAllPages);
     connect(ui->pbSettings, &QPushButton::clicked, this, &DlgCreateMulti::onSettings);
     connect(ui->leFilename, &QLineEdit::textChanged, this, &DlgCreateMulti::onCheck);
     connect(ui->leFilename, &QLineEdit::textEdited, this, &DlgCreateMulti::onNameTyped);
@@ -128,20 +129,41 @@ void DlgCreateMulti::runCreateMultiDialog(const QStringList &files)
     writeSettings();
 }
 
-void DlgCreateMulti::loadFiles(const QStringList &files)
+bool DlgCreateMulti::loadEntries(QList<PageEntry> *entries)
 {
-    if (files.isEmpty())
-        return;
     const std::unique_ptr<LoadMultiPageProcess, LeaveThread> process(
-        new LoadMultiPageProcess(files, ui->cbAllImages->isChecked()));
+        new LoadMultiPageProcess(*entries, ui->cbAllImages->isChecked()));
     const QPointer<DlgCreateMulti> alive = this;
     QWidget *shown = isVisible() ? this : parentWidget();
     if (!execReaderWithProgress(process.get(), shown, tr("Loading file(s). Please wait...")) || !alive)
-        return;
-    model->append(process->pages);
+        return false;
+    *entries = process->pages;
+    process->reportFailures(shown);
+    return alive;
+}
+
+void DlgCreateMulti::loadFiles(const QStringList &files)
+{
+    QList<PageEntry> entries;
+    for (const QString &file : files)
+        entries.append({ file });
+    if (!files.isEmpty() && loadEntries(&entries))
+        showEntries(model->entries() + entries);
+}
+
+void DlgCreateMulti::showEntries(const QList<PageEntry> &entries)
+{
+    model->setEntries(entries);
     for (int column = 0; column < model->columnCount(); ++column)
         ui->twList->resizeColumnToContents(column);
-    process->reportFailures(shown);
+}
+
+// The files that are listed already become their pages, too.
+void DlgCreateMulti::onAllPages(bool on)
+{
+    QList<PageEntry> entries = model->entries();
+    if (on && !entries.isEmpty() && loadEntries(&entries))
+        showEntries(entries);
 }
 
 void DlgCreateMulti::onAdd()
@@ -240,6 +262,8 @@ bool DlgCreateMulti::mayReplace(const QString &path, const std::optional<uint> &
 
 void DlgCreateMulti::onCreate()
 {
+    if (!ui->wFolder->checkFolder())
+        return;
     const QString path = outputPath();
     struct Target {
         platform::WriteAs as;

@@ -9,6 +9,7 @@
 #include <optional>
 
 class FileListModel;
+struct PageEntry;
 
 namespace Ui {
 class DlgCreateMulti;
@@ -30,7 +31,9 @@ private:
     void connectControls();
     void readSettings();
     void writeSettings() const;
+    bool loadEntries(QList<PageEntry> *entries);
     void loadFiles(const QStringList &files);
+    void showEntries(const QList<PageEntry> &entries);
     int formatIndex() const;
     QString outputPath() const;
     bool mayReplace(const QString &path, const std::optional<uint> &lost);
@@ -40,6 +43,7 @@ private:
     void onRemove();
     void onCreate();
     void onSettings();
+    void onAllPages(bool on);
     void onCheck();
     void onNameTyped(const QString &name);
     void onFormatChanged();

@@ -5,7 +5,7 @@
 #include "core/pathparts.h"
 #include "core/settingshelper.h"
 #include "image/loadoptions.h"
-#include "image/zovfrontend.h"
+#include "image/pictureload.h"
 #include "items/model/temporaryfilelist.h"
 #include "platform/lastslash.h"
 #include "tools/create/splitprocess.h"
@@ -40,8 +40,8 @@ void DlgSplit::connectControls()
     connect(ui->buttonBox, &QDialogButtonBox::accepted, this, &DlgSplit::onStart);
     connect(ui->wFolder, &MyFolderEdit::folderChanged, this,
         [this] { ui->buttonBox->button(QDialogButtonBox::Ok)->setEnabled(!ui->wFolder->folder().isEmpty()); });
-    connect(ui->tbPrev, &QToolButton::clicked, this, [this] { showFile(current - 1); });
-    connect(ui->tbNext, &QToolButton::clicked, this, [this] { showFile(current + 1); });
+    connect(ui->tbPrev, &QToolButton::clicked, this, [this] { showPicture(current - 1); });
+    connect(ui->tbNext, &QToolButton::clicked, this, [this] { showPicture(current + 1); });
     onEveryChange({ ui->sbColumns, ui->sbRows, ui->sbWidth, ui->sbHeight, ui->rbCount }, this, [this] { onUpdate(); });
 
     const MyBitmapView *view = ui->wPreview->view();
@@ -51,19 +51,19 @@ void DlgSplit::connectControls()
     connect(ui->tbZoom100, &QToolButton::clicked, view, &MyBitmapView::zoom100);
 }
 
-void DlgSplit::runSplitDialog(const QStringList &chosen)
+void DlgSplit::runSplitDialog(const PictureSources &chosen)
 {
     if (chosen.isEmpty())
         return;
-    files = chosen;
-    ui->wFolder->setFolder(TemporaryFileList::instance()->folderForResults(files.first()));
+    pictures = chosen;
+    ui->wFolder->setFolder(TemporaryFileList::instance()->folderForResults(pictures.first().path));
     SettingsHelper helper("Split");
     helper.addPair({ ui->sbColumns, "columns", 4 });
     helper.addPair({ ui->sbRows, "rows", 4 });
     helper.addPair({ ui->sbWidth, "width", 100 });
     helper.addPair({ ui->sbHeight, "height", 100 });
     helper.addPair({ ui->rbCount, ui->rbSize, "useCount", false }); // true has always meant the size
-    showFile(0);
+    showPicture(0);
     helper.addFittedPair({ ui->cbFormat, "format", formatOfSource() });
     restoreDialogState(helper, this);
     connectControls();
@@ -78,17 +78,25 @@ void DlgSplit::runSplitDialog(const QStringList &chosen)
 int DlgSplit::formatOfSource() const
 {
     const int format = ui->wPreview->view()->fileInfo().formatIndex(), own = ui->cbFormat->findData(format);
-    const auto isAlike = [&](const QString &file) { return hasExtensionOf(file, format); };
-    return own >= 0 && std::all_of(files.begin() + 1, files.end(), isAlike)
+    const auto isAlike = [&](const PictureSource &picture) { return hasExtensionOf(picture.path, format); };
+    return own >= 0 && std::all_of(pictures.begin() + 1, pictures.end(), isAlike)
         ? own
         : qMax(ui->cbFormat->findData(zovGetFormatIndexByName("png")), 0);
 }
 
-void DlgSplit::showFile(int file)
+void DlgSplit::showPicture(int index)
 {
-    current = (file + files.size()) % files.size();
-    ui->wPreview->view()->bestFit();
-    ui->wPreview->view()->loadPage(files[current], 0);
+    current = (index + pictures.size()) % pictures.size();
+    MyBitmapView *view = ui->wPreview->view();
+    view->bestFit();
+    ZovFileInfo info;
+    const QPointer<DlgSplit> alive = this;
+    // With the pixels that will be cut, since the user counts them.
+    const Bitmap picture = askForPicture(pictures[current], { LoadColors::OfTheFile }, &info);
+    if (!alive)
+        return;
+    view->setBitmap(pictures[current].path, picture, info);
+    view->stopAnimation();
     onUpdate();
 }
 
@@ -141,10 +149,12 @@ bool DlgSplit::mayWriteFiles(const SplitParams &chosen)
 {
     const int many = 100;
     const QPointer<DlgSplit> alive = this;
-    const auto count = askDisk([chosen, files = files] {
+    const auto count = askDisk([chosen, pictures = pictures] {
         qint64 sum = 0;
-        for (const QString &file : files) {
-            const QSize tiles = chosen.tileCount(ZOV::probeImageSize(file));
+        for (const PictureSource &picture : pictures) {
+            ZovFileInfo info;
+            readPictureInfo(picture, {}, &info);
+            const QSize tiles = chosen.tileCount({ info.info.width, info.info.height });
             sum += tiles.isEmpty() ? 0 : qint64(tiles.width()) * tiles.height();
         }
         return sum;
@@ -160,13 +170,13 @@ bool DlgSplit::mayWriteFiles(const SplitParams &chosen)
 void DlgSplit::onStart()
 {
     const SplitParams chosen = params();
-    if (!mayWriteFiles(chosen))
+    if (!ui->wFolder->checkFolder() || !mayWriteFiles(chosen))
         return;
     const QPointer<DlgSplit> alive = this;
     if (!askDisk([chosen] { return QDir().mkpath(chosen.folder); }) || !alive)
         return;
     const std::unique_ptr<SplitProcess, LeaveThread> process(
-        new SplitProcess(files, chosen, LoadOptions::instance()->saveSettings));
+        new SplitProcess(pictures, chosen, LoadOptions::instance()->saveSettings));
     if (execReaderWithProgress(process.get(), this, tr("Splitting image(s), please wait...")))
         process->reportFailures(alive);
     if (alive)

@@ -1,6 +1,8 @@
 // The dialog that cuts pictures into tiles, with the cuts drawn over a preview. Serves one command.
 #pragma once
 
+#include "image/picturesource.h"
+
 #include <QDialog>
 
 #include <memory>
@@ -18,19 +20,19 @@ public:
     explicit DlgSplit(QWidget *parent);
     ~DlgSplit() override;
 
-    void runSplitDialog(const QStringList &files);
+    void runSplitDialog(const PictureSources &pictures);
 
 private:
     void connectControls();
     SplitParams params() const;
     int formatOfSource() const;
-    void showFile(int file);
+    void showPicture(int index);
     bool mayWriteFiles(const SplitParams &chosen);
 
     void onStart();
     void onUpdate();
 
     std::unique_ptr<Ui::DlgSplit> ui;
-    QStringList files;
+    PictureSources pictures;
     int current = 0;
 };

@@ -2,18 +2,21 @@
 #include "ui_dlgstrip.h"
 
 #include "core/settingshelper.h"
+#include "items/model/itemmodel.h"
 #include "tools/create/stripprocess.h"
 #include "widgets/notice.h"
 #include "widgets/readerthread.h"
 
 #include <QPointer>
 
+#include <cmath>
+
 // Pixels in the units of the dialog. Its centimetre is that of the contact sheets.
 static const double pixelsPerUnit[] = { 1, 72, 72 * 12 / 30.479 };
 
-Bitmap runStripDialog(DlgStrip *dialog, const QStringList &files)
+Bitmap runStripDialog(DlgStrip *dialog, const PictureSources &pictures)
 {
-    return dialog->run(files);
+    return dialog->run(pictures);
 }
 
 QString nextStripName()
@@ -37,6 +40,8 @@ void DlgStrip::connectControls()
     for (const QRadioButton *button : { ui->rbHorizontal, ui->rbVertical, ui->rbMosaic, ui->rbCollage })
         connect(button, &QRadioButton::clicked, this, &DlgStrip::onMode);
     connect(ui->gbResize, &QGroupBox::clicked, this, &DlgStrip::onMode);
+    connect(ui->sbThumbs, qOverload<int>(&QSpinBox::valueChanged), this, [this] { perRowChosen = true; });
+    connect(ui->wFilelist->model(), &ItemModel::rowsInserted, this, &DlgStrip::fitPerRow);
     connect(ui->cbUnit, qOverload<int>(&QComboBox::currentIndexChanged), this, &DlgStrip::onUnit);
 }
 
@@ -57,7 +62,7 @@ void DlgStrip::setMode(int mode)
     button->setChecked(true);
 }
 
-Bitmap DlgStrip::run(const QStringList &files)
+Bitmap DlgStrip::run(const PictureSources &pictures)
 {
     SettingsHelper helper("Strip");
     QSettings &store = helper.settings();
@@ -65,7 +70,6 @@ Bitmap DlgStrip::run(const QStringList &files)
     for (const SettingsPair &pair : QList<SettingsPair>{
              { ui->cbAlignment, "alignment", 0 },
              { ui->sbSpacing, "spacing", 0 },
-             { ui->sbThumbs, "thumbsCount", 0 },
              { ui->cbFit, "fit", false },
              { ui->gbResize, "resize", false },
              { ui->cbUnit, "unit", 0 },
@@ -76,12 +80,15 @@ Bitmap DlgStrip::run(const QStringList &files)
         helper.addPair(pair);
     restoreDialogState(helper, this);
     setMode(store.value("mode", 0).toInt());
-    ui->wFilelist->addFiles(files);
+    ui->wFilelist->addPictures(pictures);
     ui->wFilelist->restoreSettings(&store);
     connectControls();
+    perRowChosen = store.value("thumbsCount").toInt() > 0;
+    if (perRowChosen)
+        ui->sbThumbs->setValue(store.value("thumbsCount").toInt());
     onMode();
     // The viewer has only the shown one to begin with.
-    if (files.size() < 2)
+    if (pictures.size() < 2)
         ui->tabWidget->setCurrentIndex(0);
 
     const QPointer<DlgStrip> alive = this;
@@ -90,12 +97,22 @@ Bitmap DlgStrip::run(const QStringList &files)
         return Bitmap();
     saveDialogState(helper);
     store.setValue("mode", mode());
+    if (perRowChosen)
+        store.setValue("thumbsCount", ui->sbThumbs->value());
     ui->wFilelist->saveSettings(&store);
     return accepted ? joinImages() : Bitmap();
 }
 
+void DlgStrip::fitPerRow()
+{
+    const QSignalBlocker blocker(ui->sbThumbs);
+    if (!perRowChosen)
+        ui->sbThumbs->setValue(int(std::ceil(std::sqrt(ui->wFilelist->model()->rowCount()))));
+}
+
 void DlgStrip::onMode()
 {
+    fitPerRow();
     const int chosen = mode();
     const bool resize = ui->gbResize->isChecked();
     ui->cbFit->setEnabled(chosen == StripLayout::Horizontal || chosen == StripLayout::Vertical);
@@ -136,7 +153,7 @@ Bitmap DlgStrip::joinImages()
         layout.height = int(float(ui->sbHeight->value() * pixelsPerUnit[shownUnit]));
     }
     const std::unique_ptr<StripProcess, LeaveThread> process(
-        new StripProcess(ui->wFilelist->fileNames(), layout, ui->cpBackColor->currentColor()));
+        new StripProcess(ui->wFilelist->pictures(), layout, ui->cpBackColor->currentColor()));
     if (!process->startJob(parentWidget()))
         return {};
     process->reportFailures(parentWidget());

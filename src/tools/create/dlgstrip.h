@@ -1,7 +1,7 @@
 // The dialog that joins pictures into one new picture. Serves one command.
 #pragma once
 
-#include "image/bitmap.h"
+#include "image/picturesource.h"
 
 #include <QDialog>
 
@@ -19,7 +19,7 @@ public:
     ~DlgStrip() override;
 
     // See runStripDialog().
-    Bitmap run(const QStringList &files);
+    Bitmap run(const PictureSources &pictures);
 
 private:
     void connectControls();
@@ -28,13 +28,15 @@ private:
     void showUnit(int unit);
     Bitmap joinImages();
     void onMode();
+    void fitPerRow();
     void onUnit(int unit);
 
     std::unique_ptr<Ui::DlgStrip> ui;
     int shownUnit = 0;
+    bool perRowChosen = false; // else as many as make the result a square
 };
 
-// Without files the user fills the dialog's own list. Null when nothing was joined.
-Bitmap runStripDialog(DlgStrip *dialog, const QStringList &files);
+// Without pictures the user fills the dialog's own list. Null when nothing was joined.
+Bitmap runStripDialog(DlgStrip *dialog, const PictureSources &pictures);
 // "Strip 1", "Strip 2" ...
 QString nextStripName();

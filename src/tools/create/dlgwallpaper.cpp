@@ -5,9 +5,8 @@
 #include "core/filenames.h"
 #include "core/policies.h"
 #include "core/settingshelper.h"
-#include "image/bitmap.h"
-#include "image/loadparams.h"
-#include "items/model/selectionsource.h"
+#include "image/drawings.h"
+#include "image/pictureload.h"
 #include "items/templates/templateengine.h"
 #include "platform/wallpaper.h"
 #include "platform/wholefile.h"
@@ -93,10 +92,17 @@ bool DlgWallpaper::eventFilter(QObject *watched, QEvent *event)
     return QDialog::eventFilter(watched, event);
 }
 
+static QSize inPixels(const QSize &desktop)
+{
+    return desktop * QGuiApplication::primaryScreen()->devicePixelRatio();
+}
+
 QImage DlgWallpaper::compose(const QSize &desktop) const
 {
-    return composeWallpaper(source, desktop * QGuiApplication::primaryScreen()->devicePixelRatio(),
-        WallpaperPosition(qMax(ui->cbPosition->currentIndex(), 0)), ui->cpBackColor->currentColor());
+    const auto position = WallpaperPosition(qMax(ui->cbPosition->currentIndex(), 0));
+    const bool isScaled = position >= WallpaperPosition::Stretch;
+    return composeWallpaper(isScaled && !drawing.isNull() ? drawing : source, inPixels(desktop), position,
+        ui->cpBackColor->currentColor());
 }
 
 void DlgWallpaper::updatePreview()
@@ -121,36 +127,31 @@ static bool setDesktopWallpaper(const QImage &desktop)
     return shown;
 }
 
-void DlgWallpaper::runForImage(const QImage &image)
+void DlgWallpaper::runForPicture(const PictureSource &picture)
 {
     if (!canChangeWallpaper())
         return;
-    source = image;
+    const QPointer<DlgWallpaper> alive = this;
+    const QImage whole = askForPicture(picture).toImage();
+    const PictureUse onDesktop{ LoadColors::Srgb, inPixels(QGuiApplication::primaryScreen()->virtualSize()), true };
+    const QImage drawn
+        = alive && !whole.isNull() && isDrawing(picture.path) ? askForPicture(picture, onDesktop).toImage() : QImage();
+    if (!alive || whole.isNull())
+        return;
+    source = whole;
+    drawing = drawn;
     ui->lPreview->installEventFilter(this);
     SettingsHelper helper("Rotate"); // shared with the dialog that turns pictures
     helper.addPair({ ui->cpBackColor, "bcolor", QColor(Qt::black) });
     helper.addPair({ ui->cbPosition, "pos", int(WallpaperPosition::Fill) });
     restoreDialogState(helper, this);
 
-    const QPointer<DlgWallpaper> alive = this;
     const bool accepted = exec() == Accepted;
     if (!alive)
         return;
     saveDialogState(helper);
     if (accepted && !setDesktopWallpaper(compose(QGuiApplication::primaryScreen()->virtualSize())))
         showMessage(parentWidget(), tr("Error"), tr("An error occurred during saving!"), QMessageBox::Critical);
-}
-
-bool runWallpaperDialog(DlgWallpaper *dialog, const SelectionSource &files)
-{
-    const ItemSelection selection = files.selectionWithCount(SelectionSource::Selected);
-    Bitmap bitmap;
-    if (selection.isEmpty() || bitmap.load(selection.at(0).localFilePath(), LoadParams(), nullptr))
-        return false;
-    const QImage image = bitmap.toSrgb().toImage();
-    bitmap.clear();
-    dialog->runForImage(image);
-    return true;
 }
 
 #include "moc_dlgwallpaper.cpp"

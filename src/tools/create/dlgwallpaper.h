@@ -2,13 +2,13 @@
 // desktop shows what the preview did. GUI thread; serves one command.
 #pragma once
 
+#include "image/picturesource.h"
+
 #include <QDialog>
 #include <QImage>
 #include <QPixmap>
 
 #include <memory>
-
-class SelectionSource;
 
 namespace Ui {
 class DlgWallpaper;
@@ -26,7 +26,7 @@ public:
     explicit DlgWallpaper(QWidget *parent);
     ~DlgWallpaper() override;
 
-    void runForImage(const QImage &image);
+    void runForPicture(const PictureSource &picture);
 
     bool eventFilter(QObject *watched, QEvent *event) override;
 
@@ -36,10 +36,8 @@ private:
 
     std::unique_ptr<Ui::DlgWallpaper> ui;
     QImage source;
+    QImage drawing; // the same, as sharp as the desktop; null for what has pixels of its own
 };
-
-// For the first selected file. False when the dialog did not run.
-bool runWallpaperDialog(DlgWallpaper *dialog, const SelectionSource &files);
 
 class WallpaperWidget : public QWidget {
     Q_OBJECT

@@ -2,13 +2,11 @@
 
 #include "core/pathparts.h"
 
-void FileListModel::append(const QList<PageEntry> &added)
+void FileListModel::setEntries(const QList<PageEntry> &entries)
 {
-    if (added.isEmpty())
-        return;
-    beginInsertRows(QModelIndex(), pages.size(), pages.size() + added.size() - 1);
-    pages += added;
-    endInsertRows();
+    beginResetModel();
+    pages = entries;
+    endResetModel();
 }
 
 void FileListModel::remove(QList<int> rows)
@@ -46,14 +44,15 @@ QVariant FileListModel::data(const QModelIndex &index, int role) const
     if (index.row() < 0 || index.row() >= pages.size())
         return QVariant();
     const PageEntry &entry = pages[index.row()];
+    const PictureSource &picture = entry.picture;
     const bool isText = role == Qt::DisplayRole || role == Qt::EditRole;
     if (index.column() == Name && role == Qt::DecorationRole)
         return entry.thumbnail;
     if (index.column() == Name && isText) {
-        const QString name = fileNameOfPath(entry.path);
-        return entry.page < 0 ? name : name + QString(" [%1]").arg(entry.page + 1);
+        const QString name = fileNameOfPath(picture.path);
+        return picture.page < 0 ? name : name + QString(" [%1]").arg(picture.page + 1);
     }
-    return index.column() == Folder && isText ? folderOfPath(entry.path) : QVariant();
+    return index.column() == Folder && isText ? folderOfPath(picture.path) : QVariant();
 }
 
 QVariant FileListModel::headerData(int section, Qt::Orientation, int role) const

@@ -1,13 +1,14 @@
 // The pages of a multi-page file to be, in their order: a list of files or of single pages in them. GUI thread.
 #pragma once
 
+#include "image/picturesource.h"
+
 #include <QAbstractTableModel>
 #include <QImage>
 #include <QStyledItemDelegate>
 
 struct PageEntry {
-    QString path;
-    int page = -1; // of a file with several; -1: its first picture
+    PictureSource picture;
     QImage thumbnail = {};
 };
 
@@ -18,7 +19,7 @@ public:
     using QAbstractTableModel::QAbstractTableModel;
 
     const QList<PageEntry> &entries() const { return pages; }
-    void append(const QList<PageEntry> &added);
+    void setEntries(const QList<PageEntry> &entries);
     void remove(QList<int> rows);
     void move(int row, int target); // to a neighbour's place
 

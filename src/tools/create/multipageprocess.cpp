@@ -10,47 +10,50 @@
 
 static constexpr int thumbnailSize = 192;
 
-LoadMultiPageProcess::LoadMultiPageProcess(const QStringList &files, bool allPages)
-    : files(files)
+LoadMultiPageProcess::LoadMultiPageProcess(const QList<PageEntry> &entries, bool allPages)
+    : entries(entries)
     , allPages(allPages)
 {
 }
 
-QList<PageEntry> LoadMultiPageProcess::loadFile(const QString &file) const
+QList<PageEntry> LoadMultiPageProcess::load(const PageEntry &entry) const
 {
+    const PictureSource &source = entry.picture;
     QList<PageEntry> found;
     ZovFileInfo info;
-    if (!ZOV::loadInfo(file, info, true))
+    if (!ZOV::loadInfo(source.path, info, true))
         return found;
+    const bool eachPage = allPages && source.page < 0 && info.info.imageCount > 1;
+    if (!eachPage && !entry.thumbnail.isNull())
+        return { entry };
     ThumbLoadParams params = makePreviewLoadParams();
     ZOV_LOAD_PARAMS &record = params.loadParams.zovParams;
     record.scaleMethod = ZOV_SCALE_HIGH_QUALITY;
-    const bool eachPage = allPages && info.info.imageCount > 1;
     for (int page = 0; page < (eachPage ? info.info.imageCount : 1) && !cancelled; ++page) {
-        record.imageIndex = page;
-        record.bestIcon = !eachPage;
-        record.useEmbeddedThumb = !page; // it shows the first one
-        const QImage thumbnail = ZOV::thumbnailImage(file, thumbnailSize, thumbnailSize, params, nullptr);
+        record.imageIndex = eachPage ? page : qMax(source.page, 0);
+        record.bestIcon = !eachPage && source.page < 0;
+        record.useEmbeddedThumb = !record.imageIndex; // it shows the first one
+        const QImage thumbnail = ZOV::thumbnailImage(source.path, thumbnailSize, thumbnailSize, params, nullptr);
         if (!thumbnail.isNull())
-            found.append({ file, eachPage ? page : -1, thumbnail });
+            found.append({ { source.path, eachPage ? page : source.page }, thumbnail });
     }
     return found;
 }
 
 void LoadMultiPageProcess::run()
 {
-    emit progressStarted(files.size());
-    QVector<QList<PageEntry>> found(files.size());
+    emit progressStarted(entries.size());
+    QVector<QList<PageEntry>> found(entries.size());
     QList<PageEntry> *const result = found.data();
     std::atomic<int> count{ 0 };
-    zovParallelTasks(files.size(), QThread::idealThreadCount(), withSettings([&](int i) {
+    zovParallelTasks(entries.size(), QThread::idealThreadCount(), withSettings([&](int i) {
         if (!cancelled)
-            result[i] = loadFile(files[i]);
+            result[i] = load(entries[i]);
         emit progressChanged(++count);
     }));
-    for (int i = 0; i < files.size(); ++i) {
+    for (int i = 0; i < entries.size(); ++i) {
         if (found[i].isEmpty() && !cancelled)
-            unreadable.append(files[i]);
+            unreadable.append(entries[i].picture.path);
         pages += found[i];
     }
 }
@@ -60,8 +63,8 @@ std::optional<uint> lossesOfSource(
 {
     QSet<int> taken;
     for (const PageEntry &entry : pages) {
-        if (platform::samePath(entry.path, path))
-            taken.insert(qMax(entry.page, 0));
+        if (platform::samePath(entry.picture.path, path))
+            taken.insert(qMax(entry.picture.page, 0));
     }
     if (taken.isEmpty())
         return {};
@@ -85,18 +88,17 @@ CreateMultiPageProcess::CreateMultiPageProcess(const QList<PageEntry> &pages, co
 
 bool CreateMultiPageProcess::addPage(void *writer, const PageEntry &page)
 {
-    LoadParams load = uprightLoadParams(page.path, LoadColors::Srgb);
-    load.zovParams.imageIndex = qMax(page.page, 0);
+    const QString &file = page.picture.path;
     ZovScopedBitmap picture;
-    if (ZOV::load(page.path, &picture, load, nullptr)) {
-        unreadable.append(page.path);
+    if (loadPicture(page.picture, {}, &picture)) {
+        unreadable.append(file);
         return false;
     }
     ZOV_SAVE_PARAMS params;
     saveSettings.toZovSaveOptionsEx(&params, formatIndex, picture.type, 0);
     const int status = ZOV::addPage(writer, &picture, &params);
     if (status == ZOV_TYPE_NOT_WRITABLE)
-        unwritten.append(page.path + ": " + tr("The format does not take pictures of this kind or size."));
+        unwritten.append(file + ": " + tr("The format does not take pictures of this kind or size."));
     return !status;
 }
 

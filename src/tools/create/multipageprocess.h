@@ -12,7 +12,8 @@ class LoadMultiPageProcess : public CreationProcess {
     Q_OBJECT
 
 public:
-    LoadMultiPageProcess(const QStringList &files, bool allPages);
+    // Makes thumbnails for the entries that have none. With `allPages`, a file's entry becomes one for each of its pages.
+    LoadMultiPageProcess(const QList<PageEntry> &entries, bool allPages);
 
     QList<PageEntry> pages;
 
@@ -20,9 +21,9 @@ protected:
     void run() override;
 
 private:
-    QList<PageEntry> loadFile(const QString &file) const;
+    QList<PageEntry> load(const PageEntry &entry) const;
 
-    const QStringList files;
+    const QList<PageEntry> entries;
     const bool allPages;
 };
 

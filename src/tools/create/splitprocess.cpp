@@ -3,7 +3,6 @@
 #include "core/filenames.h"
 #include "core/jobsettings.h"
 #include "core/pathparts.h"
-#include "image/loadoptions.h"
 #include "image/losses.h"
 #include "image/pictureload.h"
 #include "image/zovfrontend.h"
@@ -28,8 +27,9 @@ QSize SplitParams::tileCount(const QSize &picture) const
         : QSize(ceilDivided(picture.width(), tile.width()), ceilDivided(picture.height(), tile.height()));
 }
 
-SplitProcess::SplitProcess(const QStringList &files, const SplitParams &params, const SaveSettings &saveSettings)
-    : files(files)
+SplitProcess::SplitProcess(
+    const PictureSources &pictures, const SplitParams &params, const SaveSettings &saveSettings)
+    : pictures(pictures)
     , params(params)
     , saveSettings(saveSettings)
 {
@@ -37,9 +37,9 @@ SplitProcess::SplitProcess(const QStringList &files, const SplitParams &params, 
 
 void SplitProcess::run()
 {
-    emit progressStarted(files.size());
-    for (int i = 0; i < files.size() && !cancelled; ++i) {
-        split(files[i]);
+    emit progressStarted(pictures.size());
+    for (int i = 0; i < pictures.size() && !cancelled; ++i) {
+        split(pictures[i]);
         emit progressChanged(i + 1);
     }
 }
@@ -57,14 +57,12 @@ static QStringList freeNames(const QString &stem, const QString &extension, int 
     return names;
 }
 
-void SplitProcess::split(const QString &file)
+void SplitProcess::split(const PictureSource &source)
 {
-    LoadParams load = uprightLoadParams(file, LoadColors::OfTheFile);
-    if (params.bySize)
-        load.zovParams.pdfDpi = uint16_t(LoadOptions::instance()->PDFDpi); // the pixels that the user has counted
+    const QString &file = source.path;
     ZovScopedBitmap picture;
     ZovFileInfo info;
-    if (ZOV::load(file, &picture, load, &info)) {
+    if (loadPicture(source, { LoadColors::OfTheFile }, &picture, &info)) {
         unreadable.append(file);
         return;
     }

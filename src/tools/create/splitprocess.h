@@ -1,6 +1,7 @@
 // Cuts pictures into tiles, each a file of its own with a free name: "photo_1.jpg", "photo_2.jpg" ...
 #pragma once
 
+#include "image/picturesource.h"
 #include "image/savesettings.h"
 #include "tools/create/creationprocess.h"
 
@@ -22,15 +23,15 @@ class SplitProcess : public CreationProcess {
     Q_OBJECT
 
 public:
-    SplitProcess(const QStringList &files, const SplitParams &params, const SaveSettings &saveSettings);
+    SplitProcess(const PictureSources &pictures, const SplitParams &params, const SaveSettings &saveSettings);
 
 protected:
     void run() override;
 
 private:
-    void split(const QString &file);
+    void split(const PictureSource &source);
 
-    const QStringList files;
+    const PictureSources pictures;
     const SplitParams params;
     const SaveSettings saveSettings;
 };

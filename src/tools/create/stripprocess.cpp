@@ -2,15 +2,13 @@
 
 #include "core/jobsettings.h"
 #include "core/knownformats.h"
-#include "image/loadoptions.h"
 #include "image/pictureload.h"
-#include "image/zovfrontend.h"
 #include "libzov/core/parallel.h"
 
 #include <mutex>
 
-StripProcess::StripProcess(const QStringList &files, const StripLayout &layout, const QColor &background)
-    : files(files)
+StripProcess::StripProcess(const PictureSources &pictures, const StripLayout &layout, const QColor &background)
+    : pictures(pictures)
     , layout(layout)
     , background(background)
 {
@@ -21,12 +19,6 @@ bool StripProcess::startJob(QWidget *parent)
     return runModally(parent, tr("Join images"));
 }
 
-static bool isTurned(const ZovFileInfo &info)
-{
-    return LoadOptions::instance()->useEXIFRotation && !(info.info.flags & ZOV_INFO_ORIENTATION_APPLIED)
-        && ZOV::orientationTag(info.info.metadata) > 4;
-}
-
 // Not of each PNG with a palette, but before they are loaded nobody knows. Drawings have no format.
 static bool mayBeTransparent(const ZOV_FILEINFO &info)
 {
@@ -34,22 +26,28 @@ static bool mayBeTransparent(const ZOV_FILEINFO &info)
         || (info.components != 3 && zovFormatSupportsAlpha(info.formatIndex));
 }
 
+static PictureUse squarePixels(const QSize &box = {})
+{
+    return { LoadColors::Srgb, box, false, true };
+}
+
 // Answers whether the result needs an alpha channel. A file that can't be read keeps its place, without a size.
 bool StripProcess::readSizes()
 {
     bool anyAlpha = background.alpha() < 255;
-    for (QString &file : files) {
+    for (PictureSource &picture : pictures) {
         StripItem item;
         ZovFileInfo info;
-        // Films have no size, but their metadata can be read.
-        if (ZOV::loadInfo(file, info, true) && info.info.width > 0 && info.info.height > 0) {
+        if (readPictureInfo(picture, squarePixels(), &info)) {
             item.width = info.info.width;
             item.height = info.info.height;
-            if (isTurned(info))
-                std::swap(item.width, item.height);
             anyAlpha |= mayBeTransparent(info.info);
+            if (document < 0 && paperDpi(info.info)) {
+                document = items.size();
+                documentDpi = info.info.xDpi;
+            }
         } else {
-            unreadable.append(std::exchange(file, QString()));
+            unreadable.append(std::exchange(picture, PictureSource()).path);
         }
         items.append(item);
     }
@@ -58,11 +56,13 @@ bool StripProcess::readSizes()
 
 void StripProcess::run()
 {
-    emit progressStarted(files.size());
+    emit progressStarted(pictures.size());
     const int type = readSizes() ? ZOV_RGBA : ZOV_RGB;
     const QSize size = layout.arrange(items);
-    const Bitmap joined = size.isEmpty() ? Bitmap() : Bitmap(size.width(), size.height(), type, 72, background);
-    impossibleSize = joined.isNull() && unreadable.size() < files.size();
+    // Pages keep their size on paper.
+    const int dpi = document < 0 ? 72 : qMax(1, documentDpi * items[document].drawWidth / items[document].width);
+    const Bitmap joined = size.isEmpty() ? Bitmap() : Bitmap(size.width(), size.height(), type, dpi, background);
+    impossibleSize = joined.isNull() && unreadable.size() < pictures.size();
     if (joined.isNull())
         return;
     const uint8_t color[4] = { uint8_t(background.red()), uint8_t(background.green()), uint8_t(background.blue()),
@@ -72,14 +72,12 @@ void StripProcess::run()
     std::mutex mutex;
     int done = 0;
     // A few at a time: each may be large.
-    zovParallelTasks(files.size(), qMin(QThread::idealThreadCount(), 4), withSettings([&](int i) {
-        if (cancelled || files[i].isEmpty() || items[i].drawWidth < 1 || items[i].drawHeight < 1)
+    zovParallelTasks(pictures.size(), qMin(QThread::idealThreadCount(), 4), withSettings([&](int i) {
+        if (cancelled || items[i].drawWidth < 1 || items[i].drawHeight < 1)
             return;
         const StripItem &box = items[i];
-        LoadParams load = uprightLoadParams(files[i], LoadColors::Srgb);
-        requestSmallLoad(QSize(box.width, box.height), QSize(box.drawWidth, box.drawHeight), false, &load);
         ZovScopedBitmap picture;
-        int status = ZOV::load(files[i], &picture, load, nullptr);
+        int status = loadPicture(pictures[i], squarePixels({ box.drawWidth, box.drawHeight }), &picture);
         if (!status)
             status = makeTrueColor(&picture);
         if (!status && (picture.width != box.drawWidth || picture.height != box.drawHeight))
@@ -91,7 +89,7 @@ void StripProcess::run()
         if (!status)
             status = zovBlendBitmap(&picture, nullptr, joined.zovBitmap(), box.x, box.y, 255, type == ZOV_RGB);
         if (status)
-            unreadable.append(files[i]);
+            unreadable.append(pictures[i].path);
         emit progressChanged(++done);
     }));
     if (cancelled)

@@ -1,7 +1,7 @@
 // Joins pictures into one.
 #pragma once
 
-#include "image/bitmap.h"
+#include "image/picturesource.h"
 #include "tools/create/creationprocess.h"
 #include "tools/create/striplayout.h"
 
@@ -11,7 +11,7 @@ class StripProcess : public CreationProcess {
     Q_OBJECT
 
 public:
-    StripProcess(const QStringList &files, const StripLayout &layout, const QColor &background);
+    StripProcess(const PictureSources &pictures, const StripLayout &layout, const QColor &background);
 
     bool startJob(QWidget *parent);
 
@@ -25,8 +25,10 @@ protected:
 private:
     bool readSizes();
 
-    QStringList files;
+    PictureSources pictures;
     const StripLayout layout;
     const QColor background;
     QVector<StripItem> items;
+    int document = -1; // the first of the items that is to be read on paper
+    int documentDpi = 0;
 };

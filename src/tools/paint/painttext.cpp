@@ -1,6 +1,7 @@
 #include "tools/paint/painttext.h"
 
 #include "image/blurimage.h"
+#include "image/textpath.h"
 
 #include <QFontInfo>
 #include <QPainter>
@@ -188,16 +189,8 @@ void PaintText::paintShadow(QPainter *painter) const
 void PaintText::paintOutlined(QPainter *painter) const
 {
     const QRect box = boundingRect();
-    if (letters.isEmpty()) {
-        const QFont textFont = font();
-        const QFontMetrics metrics(textFont);
-        const QStringList lines = shownText().split('\n');
-        for (int i = 0; i < lines.size(); ++i) {
-            const int free = box.width() - metrics.horizontalAdvance(lines[i]);
-            const int x = alignment == Qt::AlignHCenter ? free / 2 : alignment == Qt::AlignRight ? free : 0;
-            letters.addText(x, metrics.overlinePos() + i * metrics.height(), textFont, lines[i]);
-        }
-    }
+    if (letters.isEmpty())
+        letters = textPath(QRect(QPoint(), box.size()), alignment, shownText(), font());
     painter->setRenderHint(QPainter::Antialiasing);
     painter->translate(box.topLeft());
     const QPen edge(outlineColor, 1, Qt::SolidLine, Qt::SquareCap, Qt::MiterJoin);

@@ -49,6 +49,7 @@ void PaintWidget::setImage(const QString &fileName, const Bitmap &bitmap)
 {
     emit titleChangeRequest(tr("Draw [%1]").arg(QDir::toNativeSeparators(fileName)));
     picture = bitmap;
+    pictureFile = fileName;
     view->setFit(MyBitmapView::FitLarger);
     view->setBitmap(QString(), AppSettings::instance()->forceIccConvert ? bitmap : bitmap.toSrgb(), ZovFileInfo());
 }

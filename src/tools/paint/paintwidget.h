@@ -107,6 +107,7 @@ private:
     Bitmap picture;
     PaintToolKind tool = SelectTool;
     QString imageFile;    // that the image tool inserts
+    QString pictureFile;  // where the picture comes from
     bool loading = false; // the controls are being filled from an item
 };
 

@@ -111,8 +111,7 @@ PaintTextEffects PaintWidget::textEffects() const
 void PaintWidget::onAddImage()
 {
     const QPointer<PaintWidget> alive = this;
-    const QString chosen
-        = chooseOpenFile(this, tr("Choose an image"), QString(), tr("Images") + " (*.png *.jpg *.tif *.bmp *.gif)");
+    const QString chosen = openImageFilter(this, imageFile.isEmpty() ? pictureFile : imageFile);
     if (!alive)
         return;
     imageFile = chosen;

@@ -23,19 +23,15 @@
 static const QString defaultCaption = "{Filename}";
 static constexpr int previewSide = 1000; // of all pictures of a page together
 
-void DlgPrint::execForImage(QWidget *parent, const QString &path, const Bitmap &bitmap, const ZovFileInfo &info)
+void DlgPrint::execForPicture(QWidget *parent, const PictureSource &picture)
 {
-    if (!bitmap.isNull())
-        run(parent, { { path, bitmap, info } }, qMax(0, info.info.selectedImage));
+    run(parent, { picture }, qMax(0, picture.page));
 }
 
 void DlgPrint::execForFiles(QWidget *parent, const QStringList &paths)
 {
-    QVector<PrintSource> sources;
-    for (const QString &path : paths)
-        sources.append({ path, Bitmap(), ZovFileInfo() });
-    if (!sources.isEmpty())
-        run(parent, sources, -1);
+    if (!paths.isEmpty())
+        run(parent, pictureSources(paths), -1);
 }
 
 static Printer *openPrinter()
@@ -44,10 +40,10 @@ static Printer *openPrinter()
     return create ? create() : nullptr;
 }
 
-void DlgPrint::run(QWidget *parent, const QVector<PrintSource> &files, int shownPage)
+void DlgPrint::run(QWidget *parent, const PictureSources &files, int shownPage)
 {
     const auto counted = askDiskForMany(QString(), [files](LongWork &work) {
-        QVector<PrintSource> pages;
+        PictureSources pages;
         work.count = files.size();
         for (int i = 0; i < files.size() && !work.stop; ++i, ++work.done)
             pages += pagesOf(files[i]);
@@ -55,7 +51,7 @@ void DlgPrint::run(QWidget *parent, const QVector<PrintSource> &files, int shown
     });
     if (!counted)
         return;
-    const QVector<PrintSource> pages = *counted;
+    const PictureSources pages = *counted;
     const QPointer<DlgPrint> dialog = new DlgPrint(parent, pages, shownPage);
     dialog->ui->gbPages->setVisible(pages.size() > files.size());
     if (!dialog->printer) {
@@ -84,7 +80,7 @@ void DlgPrint::run(QWidget *parent, const QVector<PrintSource> &files, int shown
     delete dialog;
 }
 
-DlgPrint::DlgPrint(QWidget *parent, const QVector<PrintSource> &pages, int shownPage)
+DlgPrint::DlgPrint(QWidget *parent, const PictureSources &pages, int shownPage)
     : QDialog(parent,
         Qt::Window | Qt::WindowTitleHint | Qt::WindowSystemMenuHint | Qt::WindowMaximizeButtonHint
             | Qt::WindowCloseButtonHint)
@@ -325,12 +321,12 @@ void DlgPrint::loadPage()
         = [first, side, pictures = sources.mid(first, perPage), caption = options.caption, stop = stopLoading] {
               PagePictures page;
               page.first = first;
-              for (const PrintSource &source : pictures) {
+              for (const PictureSource &source : pictures) {
                   if (*stop)
                       break;
                   const PrintPicture picture = readPicture(source, caption);
                   const QSize box = picture.size.scaled(side, side, Qt::KeepAspectRatio).toSize();
-                  const QImage preview = picture.size.isEmpty() ? QImage() : loadPicture(source, box);
+                  const QImage preview = picture.size.isEmpty() ? QImage() : printedPicture(source, box);
                   page.pictures += picture;
                   page.previews += preview;
                   if (preview.isNull())

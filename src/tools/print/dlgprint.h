@@ -24,8 +24,8 @@ class DlgPrint : public QDialog {
     Q_OBJECT
 
 public:
-    // The whole picture of the viewer, or a part of it.
-    static void execForImage(QWidget *parent, const QString &path, const Bitmap &bitmap, const ZovFileInfo &info);
+    // What the viewer shows, or a part of it. The further pages can be chosen.
+    static void execForPicture(QWidget *parent, const PictureSource &picture);
     static void execForFiles(QWidget *parent, const QStringList &paths);
 
     ~DlgPrint() override;
@@ -41,8 +41,8 @@ private:
     };
 
     // shownPage, from 0: the one to begin with, or -1 for all of them.
-    DlgPrint(QWidget *parent, const QVector<PrintSource> &pages, int shownPage);
-    static void run(QWidget *parent, const QVector<PrintSource> &files, int shownPage);
+    DlgPrint(QWidget *parent, const PictureSources &pages, int shownPage);
+    static void run(QWidget *parent, const PictureSources &files, int shownPage);
 
     void connectControls();
     void listFields(SettingsFields &fields);
@@ -64,8 +64,8 @@ private:
 
     std::unique_ptr<Ui::DlgPrint> ui;
     const std::shared_ptr<Printer> printer; // a job may outlast the dialog
-    const QVector<PrintSource> allPages; // of all files
-    QVector<PrintSource> sources;        // those to print
+    const PictureSources allPages; // of all files
+    PictureSources sources;        // those to print
     const bool hasLayout;                // several of them may share a sheet
     PrintOptions options;
     double unit = 1; // points in the user's unit of length

@@ -23,13 +23,13 @@ public:
     {
     }
 
-    PrintResult::Status run(const QVector<PrintSource> &pictures, LongWork &work);
+    PrintResult::Status run(const PictureSources &pictures, LongWork &work);
 
     QStringList unreadable;
 
 private:
     bool beginPage(bool landscape);
-    bool printPage(const QVector<PrintSource> &pictures, LongWork &work);
+    bool printPage(const PictureSources &pictures, LongWork &work);
 
     Printer &printer;
     const PrintOptions &options;
@@ -50,11 +50,11 @@ bool PrintJob::beginPage(bool landscape)
 }
 
 // False when the printer refuses.
-bool PrintJob::printPage(const QVector<PrintSource> &pictures, LongWork &work)
+bool PrintJob::printPage(const PictureSources &pictures, LongWork &work)
 {
     QVector<QSizeF> sizes;
     QStringList captions;
-    for (const PrintSource &source : pictures) {
+    for (const PictureSource &source : pictures) {
         const bool isRead = source.bitmap.isNull() || !options.caption.isEmpty();
         if (isRead && !mayBegin(source.path, work.stop))
             return true;
@@ -68,7 +68,7 @@ bool PrintJob::printPage(const QVector<PrintSource> &pictures, LongWork &work)
     for (int i = 0; i < pictures.size() && !work.stop; ++i, ++work.done) {
         const PrintPlace &place = page.places[i];
         const QImage image
-            = place.picture.isEmpty() ? QImage() : loadPicture(pictures[i], (place.whole * pixelsPerPoint).toSize());
+            = place.picture.isEmpty() ? QImage() : printedPicture(pictures[i], (place.whole * pixelsPerPoint).toSize());
         if (image.isNull()) {
             unreadable += pictures[i].path;
             continue;
@@ -82,7 +82,7 @@ bool PrintJob::printPage(const QVector<PrintSource> &pictures, LongWork &work)
     return true;
 }
 
-PrintResult::Status PrintJob::run(const QVector<PrintSource> &pictures, LongWork &work)
+PrintResult::Status PrintJob::run(const PictureSources &pictures, LongWork &work)
 {
     // The margins are ours.
     QPageLayout wholePaper(printer.device()->pageLayout().pageSize(), QPageLayout::Portrait, QMarginsF());
@@ -113,14 +113,14 @@ static bool isWholePdf(const QString &path)
         && file.readAll().contains("%%EOF");
 }
 
-int countReduced(const PrintOptions &options, const QVector<PrintSource> &pictures, LongWork &work)
+int countReduced(const PrintOptions &options, const PictureSources &pictures, LongWork &work)
 {
     int reduced = 0;
     const int perPage = picturesPerPage(options);
     work.count = pictures.size();
     for (int first = 0; first < pictures.size() && !work.stop; first += perPage) {
         QVector<QSizeF> sizes;
-        for (const PrintSource &source : pictures.mid(first, perPage)) {
+        for (const PictureSource &source : pictures.mid(first, perPage)) {
             sizes += readPicture(source, QString()).size;
             ++work.done;
         }
@@ -131,7 +131,7 @@ int countReduced(const PrintOptions &options, const QVector<PrintSource> &pictur
 }
 
 PrintResult printPictures(
-    Printer &printer, const PrintOptions &options, const QVector<PrintSource> &pictures, LongWork &work)
+    Printer &printer, const PrintOptions &options, const PictureSources &pictures, LongWork &work)
 {
     PrintResult result;
     const QString pdf = printer.pdfFile();

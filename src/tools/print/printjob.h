@@ -16,7 +16,7 @@ struct PrintResult {
 
 // Where no picture of a page can be read, there is no page.
 PrintResult printPictures(
-    Printer &printer, const PrintOptions &options, const QVector<PrintSource> &pictures, LongWork &work);
+    Printer &printer, const PrintOptions &options, const PictureSources &pictures, LongWork &work);
 
 // Those for which the pages have no room in the size that was asked for.
-int countReduced(const PrintOptions &options, const QVector<PrintSource> &pictures, LongWork &work);
+int countReduced(const PrintOptions &options, const PictureSources &pictures, LongWork &work);

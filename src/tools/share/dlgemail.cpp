@@ -23,7 +23,7 @@ DlgEmail::DlgEmail(QWidget *parent)
 
 DlgEmail::~DlgEmail() = default;
 
-bool DlgEmail::execAndSend(const QStringList &files, const QString &recipient, bool imageOptions)
+bool DlgEmail::execAndSend(const PictureSources &pictures, const QString &recipient, bool imageOptions)
 {
     account.load("SMTP");
     SettingsHelper helper("Email");
@@ -39,7 +39,7 @@ bool DlgEmail::execAndSend(const QStringList &files, const QString &recipient, b
     account.save("SMTP");
     saveDialogState(helper);
     helper.setComboHistory(ui->cbRecipient, "recipient");
-    return accepted && Email(parentWidget()).send(files, parameters(), SmtpAccount(account));
+    return accepted && Email(parentWidget()).send(pictures, parameters(), SmtpAccount(account));
 }
 
 void DlgEmail::restoreSettings(SettingsHelper &helper, bool imageOptions)

@@ -1,6 +1,7 @@
 // Asks how files are to be mailed, and sends them. Made for one call of execAndSend(). GUI thread.
 #pragma once
 
+#include "image/picturesource.h"
 #include "tools/share/smtpaccount.h"
 
 #include <QDialog>
@@ -23,7 +24,7 @@ public:
 
     // imageOptions: the user may have the pictures resized, converted and stripped first.
     // Answers as Email::send().
-    bool execAndSend(const QStringList &files, const QString &recipient, bool imageOptions);
+    bool execAndSend(const PictureSources &pictures, const QString &recipient, bool imageOptions);
 
 private:
     void restoreSettings(SettingsHelper &helper, bool imageOptions);

@@ -15,13 +15,13 @@
 #include <QPushButton>
 #include <QUrl>
 
-DlgFtp::DlgFtp(QWidget *parent, const QStringList &paths)
+DlgFtp::DlgFtp(QWidget *parent, const PictureSources &pictures)
     : QDialog(parent)
     , ui(std::make_unique<Ui::DlgFtpClass>())
     , skipButton(new QPushButton(tr("Skip")))
 {
-    for (const QString &path : paths)
-        files.append({ path, fileNameOfPath(path) });
+    for (const PictureSource &picture : pictures)
+        files.append({ picture, fileNameOfPath(picture.path) });
     FtpUpload::nameApart(files);
     ui->setupUi(this);
     skipButton->setToolTip(tr("Goes on without this file and others that the server has already"));
@@ -45,9 +45,9 @@ DlgFtp::DlgFtp(QWidget *parent, const QStringList &paths)
 
 DlgFtp::~DlgFtp() = default;
 
-void DlgFtp::execForFiles(QWidget *parent, const QStringList &files)
+void DlgFtp::execForFiles(QWidget *parent, const PictureSources &pictures)
 {
-    const QPointer<DlgFtp> dialog = new DlgFtp(parent, files);
+    const QPointer<DlgFtp> dialog = new DlgFtp(parent, pictures);
     connect(dialog->ui->buttonBox, &QDialogButtonBox::accepted, dialog, &DlgFtp::onOk);
     dialog->setState(Idle);
     dialog->exec();

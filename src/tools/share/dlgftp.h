@@ -20,7 +20,7 @@ class DlgFtp : public QDialog {
     Q_OBJECT
 
 public:
-    static void execForFiles(QWidget *parent, const QStringList &files);
+    static void execForFiles(QWidget *parent, const PictureSources &pictures);
     // For the profiles alone; false after Cancel.
     static bool execSettings(QWidget *parent);
 
@@ -29,7 +29,7 @@ public:
 private:
     enum State { Idle, Uploading, Interrupted };
 
-    DlgFtp(QWidget *parent, const QStringList &files);
+    DlgFtp(QWidget *parent, const PictureSources &pictures);
     void loadProfiles();
     void saveProfiles() const;
     FtpProfile profileFromFields() const;

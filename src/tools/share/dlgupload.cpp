@@ -1,7 +1,8 @@
 #include "tools/share/dlgupload.h"
 
+#include "core/extensions.h"
 #include "core/settingshelper.h"
-#include "tools/share/fittedcopy.h"
+#include "tools/share/copytosend.h"
 #include "tools/share/flickr.h"
 #include "tools/share/password.h"
 #include "tools/share/webuploader.h"
@@ -59,9 +60,9 @@ DlgUpload::DlgUpload(QWidget *parent)
 
 DlgUpload::~DlgUpload() = default;
 
-void DlgUpload::execFor(const QString &file)
+void DlgUpload::execFor(const PictureSource &source)
 {
-    path = file;
+    picture = source;
     loadChoices();
     onServiceChanged();
     const QPointer<DlgUpload> alive = this;
@@ -162,7 +163,7 @@ void DlgUpload::upload()
         // It can't be cancelled.
         ui->buttonBox->button(QDialogButtonBox::Ok)->setEnabled(false);
         ensureFlickr()->setToken(ui->cbUser->currentData().toString());
-        flickr->upload(QFileInfo(path).fileName(), file);
+        flickr->upload(QFileInfo(picture.path).fileName(), file);
         return;
     }
     uploader = services[service()].make();
@@ -175,13 +176,14 @@ void DlgUpload::upload()
 QString DlgUpload::fileToSend()
 {
     const bool resizes = ui->gbResize->isChecked();
-    if (!resizes && (path.endsWith(".jpg") || path.endsWith(".gif") || path.endsWith(".png")))
+    const QString &path = picture.path;
+    if (!resizes && hasExtension(path, { "jpg", "jpeg", "gif", "png" }))
         return path;
     const auto copy = std::make_shared<QTemporaryFile>(QDir::tempPath() + "/lumora_XXXXXX.png");
     const QSize box = resizes ? QSize(ui->sbWidth->value(), ui->sbHeight->value()) : QSize();
     const QPointer<DlgUpload> alive = this;
     const auto result = askDiskForMany(tr("Preparing the image..."),
-        [copy, box, file = path](LongWork &) { return writeFittedCopy(file, box, "png", *copy); });
+        [copy, box, source = picture](LongWork &) { return writeCopyToSend(source, box, "png", false, *copy); });
     if (!alive || !result)
         return QString();
     if (result != CopyResult::Written) {

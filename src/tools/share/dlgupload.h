@@ -2,6 +2,8 @@
 // group "WebUpload", passwords and tokens encrypted. GUI thread.
 #pragma once
 
+#include "image/picturesource.h"
+
 #include <QDialog>
 
 #include <memory>
@@ -21,7 +23,7 @@ public:
     explicit DlgUpload(QWidget *parent);
     ~DlgUpload() override;
 
-    void execFor(const QString &path);
+    void execFor(const PictureSource &picture);
 
 private:
     void loadChoices();
@@ -47,5 +49,5 @@ private:
     std::shared_ptr<QTemporaryFile> converted; // to be sent in place of the file
     std::unique_ptr<WebUploader> uploader;     // from the start to a success or a Cancel
     Flickr *flickr = nullptr;
-    QString path;
+    PictureSource picture;
 };

@@ -11,9 +11,9 @@
 
 constexpr int namesInMessage = 20;
 
-bool Email::send(const QStringList &files, const MailParameters &parameters, const SmtpAccount &account)
+bool Email::send(const PictureSources &pictures, const MailParameters &parameters, const SmtpAccount &account)
 {
-    const auto prepared = std::make_shared<MailAttachments>(files, parameters);
+    const auto prepared = std::make_shared<MailAttachments>(pictures, parameters);
     const auto prepare = [prepared](LongWork &work) { prepared->prepare(work); };
     const MailAttachments &attachments = *prepared;
     if (!waitForDisk(prepare, Patience::UserDecides, tr("Preparing the files...")) || !confirmAttachments(attachments))

@@ -1,6 +1,8 @@
 // Sends files by mail, through the user's mail program or straight to the server. GUI thread.
 #pragma once
 
+#include "image/picturesource.h"
+
 #include <QCoreApplication>
 #include <QPointer>
 #include <QWidget>
@@ -23,7 +25,7 @@ public:
 
     // Returns when it is done or aborted, and has told the user what went wrong. True when all has been
     // sent, or handed to the mail program, which tells nothing of what becomes of it.
-    bool send(const QStringList &files, const MailParameters &parameters, const SmtpAccount &account);
+    bool send(const PictureSources &pictures, const MailParameters &parameters, const SmtpAccount &account);
 
 private:
     // Asks about what the recipients would get too much of, or too little.

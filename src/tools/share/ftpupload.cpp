@@ -3,7 +3,7 @@
 #include "core/jobsettings.h"
 #include "core/pathparts.h"
 #include "platform/lastslash.h"
-#include "tools/share/fittedcopy.h"
+#include "tools/share/copytosend.h"
 #include "widgets/diskanswer.h"
 
 #include <QFile>
@@ -157,10 +157,10 @@ FtpSession::Result FtpUpload::findFile(FtpSession &session, const QString &path)
 bool FtpUpload::send(FtpSession &session, int index)
 {
     const File &file = files[index];
-    const QString name = fileNameOfPath(file.path), target = folder + file.remoteName;
+    const QString &path = file.picture.path, name = fileNameOfPath(path), target = folder + file.remoteName;
     const QString failure = tr("The file %1 could not be sent.").arg(name);
-    if (!QFile::exists(file.path)) {
-        emit problem(tr("The file called %1 doesn't exist.").arg(file.path));
+    if (!QFile::exists(path)) {
+        emit problem(tr("The file called %1 doesn't exist.").arg(path));
         return true;
     }
     if (!profile.overwrite && !file.isOurs) {
@@ -169,7 +169,7 @@ bool FtpUpload::send(FtpSession &session, int index)
             QString text = tr("The file called %1 already exists.").arg(file.remoteName);
             qint64 size = -1;
             if (!profile.resize && session.findFile(target, &size) == FtpSession::Done && size >= 0
-                && size != QFileInfo(file.path).size()) {
+                && size != QFileInfo(path).size()) {
                 // An upload may have been aborted there.
                 text += '\n' + tr("It has another size on the server, so it may be incomplete.");
             }
@@ -184,8 +184,8 @@ bool FtpUpload::send(FtpSession &session, int index)
     emit fileStarted(index);
     QTemporaryFile copy;
     const bool resized = profile.resize
-        && writeFittedCopy(file.path, { profile.width, profile.height }, nullptr, copy) == CopyResult::Written;
-    QFile content(resized ? copy.fileName() : file.path);
+        && writeCopyToSend(file.picture, { profile.width, profile.height }, nullptr, true, copy) == CopyResult::Written;
+    QFile content(resized ? copy.fileName() : path);
     if (!content.open(QIODevice::ReadOnly)) {
         emit problem(tr("Unable to load the file %1: %2.").arg(name, content.errorString()));
         return true;

@@ -2,6 +2,7 @@
 // GUI thread and leaves it behind: deleting it aborts the upload, but may wait for a disk.
 #pragma once
 
+#include "image/picturesource.h"
 #include "tools/share/ftpprofile.h"
 #include "tools/share/ftpsession.h"
 
@@ -14,7 +15,7 @@ class FtpUpload : public QThread {
 
 public:
     struct File {
-        QString path;
+        PictureSource picture;
         QString remoteName;  // may lead into subfolders
         bool isOurs = false; // what is there comes from an earlier upload of this file, and may be overwritten
     };

@@ -4,6 +4,7 @@
 #include "image/bitmap.h"
 #include "image/loadoptions.h"
 #include "image/losses.h"
+#include "image/pictureload.h"
 #include "image/zovfrontend.h"
 #include "metadata/exiftool/exiftool.h"
 #include "widgets/longwork.h"
@@ -11,9 +12,9 @@
 // The message is built in memory. No server takes one that comes near this.
 constexpr qint64 maxAttachedBytes = 500 << 20;
 
-static QSize boxFor(const Bitmap &image, const MailParameters &parameters)
+static QSize boxFor(const QSize &size, const MailParameters &parameters)
 {
-    const QSize boxes[] = { image.size(), { 1024, 768 }, { 800, 600 }, { 640, 480 }, { 320, 240 },
+    const QSize boxes[] = { size, { 1024, 768 }, { 800, 600 }, { 640, 480 }, { 320, 240 },
         { parameters.width, parameters.height } };
     return boxes[qBound(0, parameters.sizeChoice, int(MailParameters::Custom))];
 }
@@ -35,17 +36,20 @@ static bool writeCleanedJpeg(const QString &file, const QString &copy)
     return zovJpegCleanFile(QFile::encodeName(file), QFile::encodeName(copy), everything);
 }
 
-// The image to send in place of the file; null when the file keeps its format.
-static Bitmap imageToConvert(const QString &file, const MailParameters &parameters, ZovFileInfo *info)
+// The image to send in place of the file, no smaller than asked for; null when the file goes itself.
+static Bitmap imageToConvert(const PictureSource &source, const MailParameters &parameters, ZovFileInfo *info)
 {
     const bool originalSize = parameters.sizeChoice == MailParameters::Original;
-    const bool changesFormat = parameters.convertToJpeg && !(originalSize && isJpegName(file));
-    Bitmap image;
-    if ((originalSize && !changesFormat) || image.load(file, info) != ZOV_OK)
+    const bool changesFormat = parameters.convertToJpeg && !(originalSize && isJpegName(source.path));
+    if ((originalSize && !changesFormat) || !readPictureInfo(source, {}, info))
         return Bitmap();
-    const QSize box = boxFor(image, parameters);
-    const bool shrinks = !originalSize && (image.width() >= box.width() || image.height() >= box.height());
-    return changesFormat || shrinks ? image : Bitmap();
+    const QSize size(info->info.width, info->info.height), box = boxFor(size, parameters);
+    const bool shrinks = !originalSize && (size.width() >= box.width() || size.height() >= box.height());
+    ZOV_BITMAP picture;
+    return (changesFormat || shrinks)
+            && !loadPicture(source, { LoadColors::OfTheFile, shrinks ? box : QSize() }, &picture, info)
+        ? Bitmap(&picture)
+        : Bitmap();
 }
 
 // Everything that tells of place, time or people, in any format
@@ -58,12 +62,10 @@ static QByteArray privateTags(const QString &file)
 
 static int writeJpeg(Bitmap image, const QString &path, const MailParameters &parameters, const SaveSettings &settings)
 {
-    if (image.loadTransform())
-        ZOV::setOrientationTag(image.metadata(), 1);
     if (parameters.deleteMetadata)
         image.cleanMetadata(Bitmap::CleanExif | Bitmap::CleanIptc | Bitmap::CleanXmp | Bitmap::CleanComment);
     ZOV_BITMAP *record = image.zovBitmap();
-    const QSize box = boxFor(image, parameters);
+    const QSize box = boxFor(image.size(), parameters);
     int status = ZOV_OK;
     if (box != image.size()) {
         status = zovResizeFit(
@@ -74,8 +76,8 @@ static int writeJpeg(Bitmap image, const QString &path, const MailParameters &pa
         : ZOV::saveWithSettings(path, platform::WriteAs::ownFile(), record, zovGetFormatIndexByName("jpeg"), settings);
 }
 
-MailAttachments::MailAttachments(const QStringList &files, const MailParameters &parameters)
-    : files(files)
+MailAttachments::MailAttachments(const PictureSources &pictures, const MailParameters &parameters)
+    : pictures(pictures)
     , parameters(parameters)
     , saveSettings(LoadOptions::instance()->saveSettings)
     , folder(QDir::tempPath() + "/Lumora_mail-XXXXXX")
@@ -88,9 +90,9 @@ MailAttachments::MailAttachments(const QStringList &files, const MailParameters 
 
 void MailAttachments::prepare(LongWork &work)
 {
-    work.count = files.size();
-    for (int i = 0; i < files.size() && !work.stop; ++i, ++work.done)
-        prepareMailAttachment(files[i]);
+    work.count = pictures.size();
+    for (int i = 0; i < pictures.size() && !work.stop; ++i, ++work.done)
+        prepareMailAttachment(pictures[i]);
     if (parameters.zip && failed.isEmpty() && !work.stop)
         pack(work.stop);
     if (!parameters.useDefaultClient && failed.isEmpty() && !work.stop)
@@ -126,13 +128,14 @@ bool MailAttachments::attachCleaned(const QString &file)
     return true;
 }
 
-void MailAttachments::prepareMailAttachment(const QString &file)
+void MailAttachments::prepareMailAttachment(const PictureSource &picture)
 {
+    const QString &file = picture.path;
     const QFileInfo info(file);
     if (!info.isFile() || !info.isReadable())
         return failed.append(file);
     ZovFileInfo original;
-    const Bitmap image = imageToConvert(file, parameters, &original);
+    const Bitmap image = imageToConvert(picture, parameters, &original);
     if (image.isNull()) {
         if (parameters.deleteMetadata && attachCleaned(file))
             return;

@@ -2,6 +2,7 @@
 // the mail has gone.
 #pragma once
 
+#include "image/picturesource.h"
 #include "image/savesettings.h"
 #include "tools/share/qxtmailmessage.h"
 
@@ -31,7 +32,7 @@ struct MailParameters {
 // The files that it writes last as long as it does.
 class MailAttachments {
 public:
-    MailAttachments(const QStringList &files, const MailParameters &parameters);
+    MailAttachments(const PictureSources &pictures, const MailParameters &parameters);
 
     // For a worker, as it reads the files. The rest is there afterwards.
     void prepare(LongWork &work);
@@ -47,7 +48,7 @@ public:
     bool tooLarge = false;
 
 private:
-    void prepareMailAttachment(const QString &file);
+    void prepareMailAttachment(const PictureSource &picture);
     // A copy of the same format without metadata. False when that can't be made.
     bool attachCleaned(const QString &file);
     void attach(const QString &path, const QString &name);
@@ -55,7 +56,7 @@ private:
     void pack(const std::atomic<bool> &stop);
     void readContents();
 
-    const QStringList files;
+    const PictureSources pictures;
     const MailParameters parameters;
     SaveSettings saveSettings;
     QTemporaryDir folder;

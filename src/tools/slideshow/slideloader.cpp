@@ -4,6 +4,7 @@
 #include "core/pathparts.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "image/display/bitmaprenderer.h"
+#include "image/pictureload.h"
 #include "image/shareddecode.h"
 #include "image/zovfileinfo.h"
 #include "items/templates/templateengine.h"
@@ -20,7 +21,7 @@ QImage SlideRenderer::scaled(const Bitmap &bitmap) const
     BitmapRenderer renderer;
     renderer.setGamma(gamma);
 
-    const QSize original = bitmap.size();
+    const QSize original = sizeInSquarePixels(bitmap.size(), bitmap.xDpi(), bitmap.yDpi());
     const bool tooLarge = original.boundedTo(size) != original;
     const bool small = original.width() < size.width() && original.height() < size.height();
     const QSize target = tooLarge || (small && options.stretch)

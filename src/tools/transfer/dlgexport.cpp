@@ -9,6 +9,7 @@
 #include "core/viewsettings.h"
 #include "image/loadoptions.h"
 #include "image/losses.h"
+#include "image/pictureload.h"
 #include "image/zovfrontend.h"
 #include "items/model/temporaryfilelist.h"
 #include "items/operations/replacedsidecars.h"
@@ -111,9 +112,9 @@ int DlgExport::currentFormat() const
     return knownFormatIndex(isJpegli ? KnownFormat::Jpegli : format);
 }
 
-bool DlgExport::init(const QString &file, const Bitmap &picture, uint knownLosses)
+bool DlgExport::init(const PictureSource &picture, uint knownLosses)
 {
-    fileName = file;
+    fileName = picture.path;
     lossesOfFile = knownLosses;
     if (!showSource(picture)) {
         showMessage(parentWidget(), tr("Problem"), tr("This is not an image file"));
@@ -132,14 +133,14 @@ bool DlgExport::init(const QString &file, const Bitmap &picture, uint knownLosse
     return true;
 }
 
-bool DlgExport::showSource(const Bitmap &picture)
+bool DlgExport::showSource(const PictureSource &picture)
 {
     MyBitmapView *source = ui->spreview->view(), *result = ui->dpreview->view();
-    if (!picture.isNull())
-        source->setBitmap(fileName, picture, ZovFileInfo());
-    else if (!source->load(fileName, LoadParams(fileName, -1, 0)))
+    const Bitmap shown
+        = picture.bitmap.isNull() ? askForPicture(picture, { LoadColors::OfTheFile }) : picture.bitmap;
+    if (shown.isNull())
         return false;
-    source->stopAnimation();
+    source->setBitmap(fileName, shown, ZovFileInfo());
     const qint64 size = askForFacts(fileName).value_or(platform::FileFacts()).size;
     ui->lSLabel->setText(size > 0 ? formatFileSize(size) : QString());
     ui->lDLabel->setMinimumHeight(ui->lSLabel->sizeHint().height()); // or the result would be the higher picture

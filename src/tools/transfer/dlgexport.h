@@ -25,9 +25,9 @@ public:
     explicit DlgExport(QWidget *parent = nullptr);
     ~DlgExport() override;
 
-    // A null picture: the file's own. `knownLosses`, of Loss::Flag, are those of the file that only the load of the
+    // `knownLosses`, of Loss::Flag, are those of the file that only the load of the
     // picture could tell. True when the user has closed the dialog by one of its buttons.
-    bool init(const QString &file, const Bitmap &picture, uint knownLosses = 0);
+    bool init(const PictureSource &picture, uint knownLosses = 0);
     // The file that was written, if any.
     const QString &exportedFile() const { return targetPath; }
 
@@ -39,7 +39,7 @@ private:
     void getOptions(SaveSettings &options) const;
     ExportRecipe recipe() const;
     int currentFormat() const;
-    bool showSource(const Bitmap &picture);
+    bool showSource(const PictureSource &picture);
 
     void onTabChanged(int tab);
     void onModeChanged(int index);

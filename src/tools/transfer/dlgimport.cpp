@@ -58,7 +58,7 @@ static void setupPresets(QToolButton *button, QLineEdit *edit, bool append)
         for (const QString preset : folderPresets)
             menu.addAction(preset + '\t' + expandDatePattern(inBrackets(preset), now))->setData(inBrackets(preset));
         if (const QAction *chosen = menu.exec(QCursor::pos()))
-            edit->setText((append ? edit->text() : QString()) + chosen->data().toString());
+            edit->setText((append ? edit->text().section('[', 0, 0) : QString()) + chosen->data().toString());
     });
 }
 

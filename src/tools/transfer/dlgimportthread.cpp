@@ -1,6 +1,7 @@
 #include "tools/transfer/dlgimportthread.h"
 
 #include "core/calendarfields.h"
+#include "core/extensions.h"
 #include "core/filenames.h"
 #include "core/filetypemanager.h"
 #include "core/pathparts.h"
@@ -32,9 +33,8 @@ static bool isVideoExtension(const QString &suffix)
 
 DlgImportThread::DlgImportThread(const ImportRules &rules)
     : rules(rules)
+    , extensionFilter(typedExtensions(rules.extensions))
 {
-    for (const QString &part : rules.extensions.split(';', Qt::SkipEmptyParts))
-        extensionFilter.append(part.trimmed().toLower());
 }
 
 DlgImportThread::~DlgImportThread()
@@ -152,7 +152,8 @@ void DlgImportThread::planShot(const Shot &shot, const QString &folder, int coun
     }
 }
 
-static QDateTime dateOfFile(const QString &path, ZovFileInfo &info)
+// Without `exifOnly`, that of the file where the picture has none.
+static QDateTime dateOfFile(const QString &path, bool exifOnly, ZovFileInfo &info)
 {
     if (!ZOV::loadInfo(path, info, true))
         return isVideoExtension(PathParts(path).extension) ? QFileInfo(path).lastModified() : QDateTime();
@@ -163,7 +164,7 @@ static QDateTime dateOfFile(const QString &path, ZovFileInfo &info)
         date = dateTimeOf(digitized);
     if (!date.isValid() && found & ZOV_EXIF_DATE_MODIFIED)
         date = dateTimeOf(modified);
-    return date.isValid() ? date : QFileInfo(path).lastModified();
+    return date.isValid() || exifOnly ? date : QFileInfo(path).lastModified();
 }
 
 DlgImportThread::Place DlgImportThread::placeOf(const Shot &shot, const QString &folder, int counter)
@@ -175,11 +176,11 @@ DlgImportThread::Place DlgImportThread::placeOf(const Shot &shot, const QString 
     };
     const Names ownName = [base = shot.baseName()](int) { return base; };
     ZovFileInfo info;
+    const bool isMedia = isVideoExtension(suffix) || FileTypeManager::instance()->is(path, FileTypeManager::Audio);
     // The raw file of a new camera can't be read, but the JPEG beside it.
     QDateTime date;
     for (int i = 0; i < shot.names.size() && !date.isValid(); ++i)
-        date = dateOfFile(folder + shot.names[i], info);
-    const bool isMedia = isVideoExtension(suffix) || FileTypeManager::instance()->is(path, FileTypeManager::Audio);
+        date = dateOfFile(folder + shot.names[i], rules.copyOther && !isMedia, info);
 
     if (!date.isValid()) {
         if (rules.copyOther)

@@ -84,7 +84,7 @@ private:
     void showProgress(const QString &text);
 
     const ImportRules rules;
-    QStringList extensionFilter;
+    const QStringList extensionFilter;
     std::atomic<bool> stopped{ false };
     int fileCount = 0, shotCount = 0;
     QHash<QString, int> counters;

@@ -236,7 +236,7 @@ void DlgImportThread2::assignCategories(const QVector<Transfer> &files, LongWork
     for (const auto &[path, facts, info] : arrived) {
         int imageId = -1;
         for (int tagId : qAsConst(categories))
-            imageId = catalog->assignTag(catalogSettings().toStoredPath(folderOfPath(path)), fileNameOfPath(path),
+            imageId = catalog->assignTag(path,
                 tagId, QDateTime::fromMSecsSinceEpoch(facts.modified), facts.size);
         // When the file is read, its keywords don't become categories once more.
         noteMarksInFile(imageId, info, keywords, options);

@@ -1,7 +1,7 @@
 // Writes a picture as the export dialog is set. Any thread.
 #pragma once
 
-#include "image/bitmap.h"
+#include "image/picturesource.h"
 #include "image/savesettings.h"
 
 #include <QTemporaryDir>

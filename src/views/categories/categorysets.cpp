@@ -180,6 +180,8 @@ void CategorySets::rebuildPanels()
 {
     const QByteArray order = panelView->saveState();
     appSettings().setValue("CatSets/panel", order);
+    if (historyPanel)
+        historyState = historyPanel->saveState();
     panelView->clearItems();
     panels.clear();
     panelView->restoreState(order);
@@ -268,6 +270,8 @@ void CategorySets::onTextChanged(const QString &text)
     if (const int comma = text.indexOf(','); comma > 0) {
         entry->closePopup();
         entry->setText(text.mid(comma + 1));
+        if (categoryView)
+            categoryView->assignTyped(text.left(comma));
     }
     entry->completions()->setCategories(
         entry->text(), true, hideAssigned && assignedPanel ? assignedPanel->categoryIds() : QList<int>());
@@ -282,15 +286,15 @@ void CategorySets::onTextActivated(const QModelIndex &index)
     if (node)
         emit categoryRequested(node->tagId, true);
     else if (categoryView)
-        categoryView->createCategory(label);
+        categoryView->assignTyped(label);
 }
 
 void CategorySets::onTextReturnPressed()
 {
     const QString label = entry->text();
     entry->clear();
-    if (categoryView && !label.isEmpty())
-        categoryView->createCategory(label);
+    if (categoryView)
+        categoryView->assignTyped(label);
 }
 
 CategorySets::Layouts CategorySets::storedLayouts()

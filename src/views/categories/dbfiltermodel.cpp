@@ -10,10 +10,6 @@
 static constexpr int groupId = -1;
 static constexpr int entryId = -2; // of entries that have no number of their own
 
-// MyThumbSettings::tagReset
-static constexpr int resetAfterOperation = 0;
-static constexpr int resetInNewFolder = 1;
-
 DBFilterModel::DBFilterModel(QObject *parent, bool categoriesFirst)
     : CategoryModel(parent, true)
 {
@@ -52,33 +48,14 @@ void DBFilterModel::setItemModel(ItemModel *model)
     if (itemModel)
         itemModel->disconnect(this);
     itemModel = model;
-    connect(model, &ItemModel::tagChanged, this, &DBFilterModel::onTagChanged);
-    connect(model, &ItemModel::folderChanged, this, &DBFilterModel::folderHasChanged);
+    connect(model, &ItemModel::tagChanged, this, &DBFilterModel::updateTaggedLabel);
+    connect(model, &ItemModel::folderChanged, this, &DBFilterModel::updateTaggedLabel);
 }
 
 void DBFilterModel::updateTaggedLabel()
 {
     taggedItem->label = tr("Tag (%1)").arg(qMax(CDB::instance()->getAlbumImageCount(), 0));
     emit dataChanged(indexOf(taggedItem), indexOf(taggedItem));
-}
-
-void DBFilterModel::onTagChanged()
-{
-    updateTaggedLabel();
-}
-
-void DBFilterModel::folderHasChanged()
-{
-    if (MyThumbSettings::instance()->tagReset == resetInNewFolder)
-        CDB::instance()->clearTagged();
-    updateTaggedLabel();
-}
-
-void DBFilterModel::operationIsDone()
-{
-    if (MyThumbSettings::instance()->tagReset == resetAfterOperation)
-        CDB::instance()->clearTagged();
-    updateTaggedLabel();
 }
 
 static void addPeople(CategoryNode *group, const QList<TextNumber> &people)
@@ -122,7 +99,7 @@ CatalogRequest DBFilterModel::requestFor(const QModelIndexList &positive, const 
     bool matchAll, int mode, const QString &folder) const
 {
     const auto requestOf = [&](int kind) {
-        CatalogRequest request({}, {}, {}, false, matchAll, mode, catalogSettings().toStoredPath(folder));
+        CatalogRequest request({}, {}, {}, false, matchAll, mode, folder);
         request.kind = kind;
         return request;
     };
@@ -158,7 +135,8 @@ CatalogRequest DBFilterModel::requestFor(const QModelIndexList &positive, const 
         }
     }
 
-    if (!request.tagIds.isEmpty() && !request.tagged && request.ratings.isEmpty() && request.colorLabels.isEmpty()) {
+    // Only from what the others find can something be left out.
+    if (!request.tagIds.isEmpty() || request.tagged || !request.ratings.isEmpty() || !request.colorLabels.isEmpty()) {
         for (const QModelIndex &entry : negative) {
             if (isCategoryNode(entry))
                 request.excludedTagIds.append(nodeFromIndex(entry)->tagId);

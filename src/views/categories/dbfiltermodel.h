@@ -48,17 +48,14 @@ public:
         const QMimeData *data, Qt::DropAction action, int row, int column, const QModelIndex &parent) override;
 
 public slots:
-    void folderHasChanged();
-    void operationIsDone();
+    void updateTaggedLabel();
     void onFaceModelHasChanged();
 
 private slots:
-    void onTagChanged();
     void onAlbumsChanged();
 
 private:
     void buildTree();
-    void updateTaggedLabel();
     void loadPeople() const;
     void loadAlbums() const;
     bool areOwnRows(const QMimeData *data) const;

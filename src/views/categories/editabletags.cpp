@@ -205,7 +205,7 @@ void EditableTags::onTextActivated(const QModelIndex &idx)
     if (node)
         emit categoryRequested(node->tagId, true);
     else if (source)
-        source->createCategory(label);
+        source->assignTyped(label);
 }
 
 void EditableTags::onFilesCleared()

@@ -228,11 +228,6 @@ void InfoCategoryView::assignCategorySet(int set_id, bool set)
     toggleCategories(ids, set);
 }
 
-void InfoCategoryView::createCategory(const QString &label)
-{
-    askAndCreate(label);
-}
-
 // Null when there is none. Names are told apart like those of the tree, whatever their case.
 static const CategoryNode *findCategory(const CategoryNode *parent, const QString &label, bool alsoBelow)
 {
@@ -308,9 +303,15 @@ void InfoCategoryView::onTextReturnPressed()
         return;
     }
     // The text of what could not be done stays.
-    const CategoryNode *known = findCategory(CategoryManager::instance()->root(), text, true);
-    if (known ? toggleCategories({ known->tagId }, true) : askAndCreate(text))
+    if (assignTyped(text))
         lineEdit->clear();
+}
+
+bool InfoCategoryView::assignTyped(const QString &text)
+{
+    const QString label = text.trimmed();
+    const CategoryNode *known = findCategory(CategoryManager::instance()->root(), label, true);
+    return known ? toggleCategories({ known->tagId }, true) : !label.isEmpty() && askAndCreate(label);
 }
 
 void InfoCategoryView::onButtonMenu()

@@ -30,6 +30,9 @@ public:
     // False while no file of the catalog is shown: the caller then assigns them by other means.
     bool toggleCategories(const QList<int> &ids, bool set);
 
+    // The category of that name, or a new one, for which a dialog asks. False when it was not assigned.
+    bool assignTyped(const QString &text);
+
     void setEditable(bool on) { editable = on; } // before the first ensureModel
     void setCompact(bool on);
     void bindTagEditor(ItemModel *model, QItemSelectionModel *selectionModel);
@@ -48,7 +51,6 @@ signals:
     void settingsRequested(int page); // for the window: open the settings dialog
 
 public slots:
-    void createCategory(const QString &label);
     void setCategory(int id, bool set);
     void assignCategorySet(int set_id, bool set);
 

@@ -3,6 +3,7 @@
 #include "core/pathparts.h"
 #include "views/fields/folderfieldparts.h"
 #include "widgets/filedialogs.h"
+#include "widgets/notice.h"
 
 MyFolderEdit::MyFolderEdit(QWidget *parent)
     : QWidget(parent)
@@ -24,6 +25,20 @@ MyFolderEdit::MyFolderEdit(QWidget *parent)
 QString MyFolderEdit::folder() const
 {
     return withHomeFolder(QDir::fromNativeSeparators(edit->text()));
+}
+
+bool MyFolderEdit::checkFolder()
+{
+    if (QDir::isAbsolutePath(folder()))
+        return true;
+    const QPointer<QWidget> alive = this;
+    showMessage(window(), tr("Error"),
+        folder().isEmpty() ? tr("You need to choose an output folder.")
+                           : tr("\"%1\" does not tell where that folder lies. Enter its whole path, or choose it.")
+                                 .arg(edit->text()));
+    if (alive)
+        setFocus();
+    return false;
 }
 
 void MyFolderEdit::setFolder(const QString &folder)

@@ -15,6 +15,8 @@ public:
     // With "/" separators.
     QString folder() const;
     QLineEdit *lineEdit() const { return edit; }
+    // Before anything is created in it. False when no whole path stands there, of which the user has been told.
+    bool checkFolder();
 
 public slots:
     void setFolder(const QString &folder);

@@ -104,6 +104,8 @@ QByteArray FileListViewEx::headerState() const
 void FileListViewEx::restoreHeaderState(const QByteArray &state)
 {
     const QHeaderView *header = thumbnails->header();
+    // Files come in the order that they have where they were chosen, whatever an earlier list was sorted by.
+    const QSignalBlocker unsorted(headers);
     if (state.isEmpty() || !thumbnails->header()->restoreState(state)) {
         thumbnails->header()->moveSection(header->visualIndex(ItemModel::NumberColumn), 0);
         headers->setColumnHidden(ItemModel::NumberColumn, true);
@@ -112,7 +114,7 @@ void FileListViewEx::restoreHeaderState(const QByteArray &state)
     for (int column = 1; column < ItemModel::ColumnCount; ++column)
         details->setColumnHidden(column, header->isSectionHidden(column));
     thumbnails->fitHeaderSections();
-    sortBy(header->isSortIndicatorShown() ? header->sortIndicatorSection() : -1, header->sortIndicatorOrder());
+    headers->showSortIndicator(-1, Qt::AscendingOrder);
 }
 
 void FileListViewEx::setAcceptsOtherViews(bool accepts)

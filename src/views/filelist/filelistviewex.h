@@ -26,7 +26,7 @@ public:
     int viewMode() const { return shownMode; }
     void setViewMode(int mode);
     QByteArray headerState() const;
-    void restoreHeaderState(const QByteArray &state); // sorts the list as the header says
+    void restoreHeaderState(const QByteArray &state); // the files keep their order
     void setAcceptsOtherViews(bool accepts);
 
     void setFiles(const QStringList &files);

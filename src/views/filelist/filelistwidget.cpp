@@ -76,6 +76,25 @@ void FileListWidget::addFiles(const QStringList &files)
     ui->wFilelist->setFiles(files);
 }
 
+PictureSources FileListWidget::pictures() const
+{
+    PictureSources found = pictureSources(fileNames());
+    for (PictureSource &picture : found)
+        picture = given.value(picture.path, picture);
+    return found;
+}
+
+void FileListWidget::addPictures(const PictureSources &pictures)
+{
+    QStringList files;
+    given.clear();
+    for (const PictureSource &picture : pictures) {
+        files += picture.path;
+        given.insert(picture.path, picture);
+    }
+    addFiles(files);
+}
+
 void FileListWidget::restoreSettings(QSettings *settings)
 {
     lastFolder = settings->value("list_folder").toString();

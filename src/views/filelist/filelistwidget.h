@@ -2,6 +2,9 @@
 // places it in its form, restores it from its own settings group, and reads the paths when its work starts.
 #pragma once
 
+#include "image/picturesource.h"
+
+#include <QHash>
 #include <QWidget>
 
 #include <memory>
@@ -24,6 +27,9 @@ public:
     ItemModel *model() const;
     QStringList fileNames() const;           // what the quick filter hides isn't among them
     void addFiles(const QStringList &files); // in place of those that the list holds
+    // The same for tools that make something new of the pictures.
+    PictureSources pictures() const;
+    void addPictures(const PictureSources &pictures);
 
     // In the group that the caller has opened.
     void restoreSettings(QSettings *settings);
@@ -50,4 +56,5 @@ private:
     std::unique_ptr<Ui::FileListWidget> ui;
     QActionGroup *viewModes;
     QString lastFolder;
+    QHash<QString, PictureSource> given;
 };

@@ -227,7 +227,7 @@ private:
     bool keyHeld = false;
     QElapsedTimer sinceChoice; // since the user selected or marked files; invalid when new files took the selection
     bool navigating = false;
-    bool watchingNewFiles = false; // while they are sorted in
+    bool followsCurrent = false; // while the list is sorted
     bool sliderDragging = false;
     QTimer thumbnailUpdateTimer;
     QTimer statusTimer;

@@ -150,31 +150,37 @@ void MyThumbView::onItemsAdded(int first, int last)
     if (!AppSettings::instance()->selectNewFiles || !MyThumbSettings::instance()->newFilesAtBottom
         || isSelectionInUse(currentView()) || (files->isFollowingOthers() && isUserChoosing()))
         return;
-    // The sidecar of a rating comes a moment later, when the next key is already meant for a photo.
-    const auto &items = files->visibleItems();
-    if (std::all_of(items.begin() + first, items.begin() + last + 1,
-            [](const ItemData *item) { return isSideFile(item->fileName()); }))
+    // What is written beside a photo is not what the user wants to work on. The sidecar of a rating even comes a moment
+    // later, when the next key is already meant for a photo.
+    QItemSelection arrived;
+    for (int row = first, end = first; row <= last; row = end + 1) {
+        const auto isOwn = [this](int row) { return !isSideFile(files->itemAt(row)->fileName()); };
+        for (end = row; end <= last && isOwn(end);)
+            ++end;
+        if (end > row)
+            arrived.select(files->index(row), files->index(end - 1));
+    }
+    if (arrived.isEmpty())
         return;
-    const QPersistentModelIndex firstIndex = files->index(first), lastIndex = files->index(last);
-    selection->select(QItemSelection(firstIndex, lastIndex), QItemSelectionModel::ClearAndSelect);
+    const QPersistentModelIndex firstIndex = arrived.first().topLeft(), lastIndex = arrived.last().bottomRight();
+    selection->select(arrived, QItemSelectionModel::ClearAndSelect);
     selection->setCurrentIndex(lastIndex, QItemSelectionModel::NoUpdate);
     currentView()->scrollTo(firstIndex);
     sinceChoice.invalidate();
 }
 
-// New files come last. Sorted by what is in them, they get their places once they have been read.
+// Sorted by what is in them, files get their places once they have been read. Whoever looks at one follows it.
 void MyThumbView::onAboutToSort()
 {
     const QAbstractItemView *view = currentView();
-    watchingNewFiles = !sinceChoice.isValid() && selection->hasSelection()
-        && view->viewport()->rect().intersects(view->visualRect(selection->currentIndex()));
+    followsCurrent
+        = selection->hasSelection() && view->viewport()->rect().intersects(view->visualRect(selection->currentIndex()));
 }
 
 void MyThumbView::onSorted()
 {
-    const QVector<int> rows = selectedItemRows();
-    if (std::exchange(watchingNewFiles, false) && !rows.isEmpty())
-        currentView()->scrollTo(files->index(rows.first()));
+    if (std::exchange(followsCurrent, false))
+        scrollToCurrent();
 }
 
 void MyThumbView::onModelResetted()

@@ -3,6 +3,7 @@
 
 #include "core/appsettings.h"
 #include "core/displaytext.h"
+#include "core/extensions.h"
 #include "core/settingshelper.h"
 #include "disk/archive/zipfiles.h"
 #include "items/model/itemmodel.h"
@@ -54,7 +55,7 @@ void DlgArchive::onChoose()
 QString DlgArchive::archivePath() const
 {
     const QString path = QDir::fromNativeSeparators(ui->leFilename->text());
-    return QDir(baseFolder).absoluteFilePath(path.endsWith(".zip") ? path : path + ".zip");
+    return QDir(baseFolder).absoluteFilePath(hasExtension(path, { "zip" }) ? path : path + ".zip");
 }
 
 // The field comes filled with the archive that was made last.

@@ -23,20 +23,14 @@
 #include <QDir>
 #include <QItemSelectionModel>
 
-static QString storedFolderOf(const QString &path)
-{
-    return catalogSettings().toStoredPath(folderOfPath(path));
-}
-
 // A folder that the catalog leaves out, such as any on a memory stick, still keeps what the user gave a photo.
 static void moveRow(const QString &source, const QString &target, bool isCatalogFolder)
 {
     CDB *catalog = CDB::instance();
-    const QString folder = storedFolderOf(source), name = fileNameOfPath(source);
-    if (isCatalogFolder || catalog->isClassified(catalog->getImageId(folder, name)))
-        catalog->moveImage(folder, name, storedFolderOf(target), fileNameOfPath(target));
+    if (isCatalogFolder || catalog->isClassified(catalog->getImageId(source)))
+        catalog->moveImage(source, target);
     else
-        catalog->deleteImage(folder, name);
+        catalog->deleteImage(source);
 }
 
 MyFileDialog::MyFileDialog(QWidget *parent)
@@ -65,6 +59,10 @@ void MyFileDialog::begin(const ItemSelection &selection, bool move)
     replaced = std::make_shared<Replaced>();
     copier->setBeforeReplacing([all = replaced](const QString &source, const QString &target) {
         all->targets.insert(target);
+        if (!isSamePhoto(source, target)) {
+            const QMutexLocker locker(&all->mutex);
+            all->otherPhotos.insert(target);
+        }
         all->sidecars.insert(target, sidecarsOfReplaced(source, target, all->targets, all->finder));
     });
     progressDialog->setCopying(!move);
@@ -246,7 +244,9 @@ void MyFileDialog::noteArrival(const Request &request, const QString &target)
     file.arrived = true;
     file.target = target;
     descriptions->arrived(file.source, target, request.moves);
-    if (!request.moves)
+    if (request.moves)
+        forgetReplaced(target); // the row of the source follows in deleteSources()
+    else
         copyInCatalog(file.source, target);
 }
 
@@ -599,8 +599,17 @@ void MyFileDialog::follow(const Arrival &file)
         copyInCatalog(file.source, file.target);
 }
 
+// What the user gave another photo goes with it.
+void MyFileDialog::forgetReplaced(const QString &target)
+{
+    const QMutexLocker locker(&replaced->mutex);
+    if (replaced->otherPhotos.contains(target))
+        CDB::instance()->deleteImage(target);
+}
+
 void MyFileDialog::moveInCatalog(const Request &request, const QString &source, const QString &target)
 {
+    forgetReplaced(target);
     moveRow(source, target, isCatalogFolder(folderOfPath(target)));
     if (request.item && model && model->indexOfItem(request.item).isValid() && request.item->filePath() == source)
         request.item->setImageId(-1);
@@ -608,9 +617,10 @@ void MyFileDialog::moveInCatalog(const Request &request, const QString &source, 
 
 void MyFileDialog::copyInCatalog(const QString &source, const QString &target)
 {
-    if (isCatalogFolder(folderOfPath(target)))
-        CDB::instance()->copyImage(
-            storedFolderOf(source), fileNameOfPath(source), storedFolderOf(target), fileNameOfPath(target));
+    if (!isCatalogFolder(folderOfPath(target)))
+        return;
+    forgetReplaced(target);
+    CDB::instance()->copyImage(source, target);
 }
 
 #include "moc_myfiledialog.cpp"

@@ -8,6 +8,7 @@
 #include "views/files/descriptioncarrier.h"
 
 #include <QHash>
+#include <QMutex>
 #include <QObject>
 #include <QPointer>
 #include <QStringList>
@@ -103,6 +104,7 @@ private:
     void moveInCatalog(const Request &request, const QString &source, const QString &target);
     void copyInCatalog(const QString &source, const QString &target);
     bool isCatalogFolder(const QString &folder);
+    void forgetReplaced(const QString &target);
     void noteArrival(const Request &request, const QString &target);
 
     QtFileCopier *copier;
@@ -114,6 +116,8 @@ private:
     struct Replaced {
         CompanionFinder finder;
         QSet<QString> targets;
+        QMutex mutex;                         // of the next, which is asked for while the worker adds to it
+        QSet<QString> otherPhotos;            // the targets that were no other version of their successors
         QHash<QString, QStringList> sidecars; // by target
     };
     std::shared_ptr<Replaced> replaced;

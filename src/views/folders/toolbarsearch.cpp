@@ -125,6 +125,8 @@ void ToolbarSearch::triggeredMenuAction(QAction *action)
     if (action->isCheckable()) {
         uint &flags = MyThumbSettings::instance()->searchFlags;
         flags = action->isChecked() ? flags | value.toUInt() : flags & ~value.toUInt();
+        if (!text().isEmpty())
+            emit textChanged(text()); // the list is filtered anew
     } else if (value.isValid()) {
         setText(value.toString());
         addToHistory();

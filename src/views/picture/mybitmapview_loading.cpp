@@ -3,15 +3,18 @@
 
 #include "core/turnedrect.h"
 #include "image/loadoptions.h"
+#include "image/rareformats.h"
 #include "image/shareddecode.h"
 #include "image/zovfrontend.h"
 #include "libzov/core/damagedfiles.h"
+#include "libzov/core/storedtexts.h"
 #include "metadata/icc/colorprofile.h"
 #include "metadata/xmp/xmppackets.h"
 #include "views/edit/bitmapprocesses.h"
 #include "views/info/infolabel.h"
 #include "views/picture/mymovie.h"
 #include "widgets/diskanswer.h"
+#include "widgets/mytooltip.h"
 
 namespace {
 
@@ -38,7 +41,7 @@ static LoadedPicture readPicture(const QString &path, LoadParams params, bool ma
     params.resetOrientationTag = true;
     result.status = result.bitmap.load(QFileInfo(path).canonicalFilePath(), params, &result.info, request.imageIndex);
     if (result.status)
-        result.reason = QString::fromUtf8(zovGetLastLoadMessage());
+        result.reason = loadFailureText(path, result.status);
     return result;
 }
 
@@ -205,6 +208,8 @@ void MyBitmapView::clear(bool layOut)
     exactDisplayed = QSizeF(0, 0);
     scrollMax = QPoint();
     dropSelection();
+    if (interaction & PixelInfoShown)
+        MyTooltip::showText(QPoint(), QString(), this);
     if (layOut) {
         refreshInfo();
         updateScrollBars();
@@ -265,6 +270,8 @@ static bool isSamePlace(const QRectF &a, const QRectF &b)
 static void fitRegions(ZOV_METADATA_BLOCK **blocks, const Bitmap &shown, const QList<FaceRegion> &formerlyInFile,
     const QSize &stored, int storedOrientation, int turnedBy)
 {
+    if (!zovHasPaths(shown.metadata()))
+        zovForgetPaths(*blocks);
     if (!ZOV::xmpMentions(*blocks, "Region"))
         return;
     const QList<FaceRegion> inFile = readNamedRegions(*blocks), onShow = readNamedRegions(shown.metadata());
@@ -307,7 +314,7 @@ static bool areSame(const ZOV_METADATA_BLOCK *a, const ZOV_METADATA_BLOCK *b)
 bool MyBitmapView::readFileAgain(ZovFileInfo &file) const
 {
     return QDir::isAbsolutePath(path) && page == 0 && ZOV::loadInfo(path, file, true)
-        && (file.info.metadata || zovFormatKeepsMetadata(file.formatIndex()));
+        && (file.info.metadata || zovFormatStores(file.formatIndex(), ZOV_BLOCK_EXIF));
 }
 
 void MyBitmapView::reloadInfo()

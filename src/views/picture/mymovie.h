@@ -1,16 +1,14 @@
-// Plays an animated image once. All frames are decoded in the constructor and kept; a timer tells
-// the owner which one to show. GUI thread.
+// Plays an animated image once. It begins with the first frame, while the others are still read; a timer tells the
+// owner which one to show. GUI thread.
 #pragma once
 
 #include "image/bitmap.h"
 
 #include <QTimer>
-#include <QVector>
 
-struct MovieFrame {
-    Bitmap bitmap;
-    int delay = 0; // milliseconds
-};
+#include <memory>
+
+class MovieReel;
 
 class MyMovie : public QObject {
     Q_OBJECT
@@ -22,11 +20,12 @@ public:
 
     static bool isAnimatedFormat(int formatIndex);
 
-    bool isEmpty() const { return frames.isEmpty(); }
-    int frameCount() const { return frames.size(); }
+    bool isEmpty() const { return framesUpTo(1) == 0; }
+    // Waits until all have been read.
+    int frameCount() const;
     int currentFrame() const { return current; } // -1 before the first start()
     Bitmap currentBitmap() const { return frameBitmap(current); }
-    Bitmap frameBitmap(int index) const { return frames.value(index).bitmap; }
+    Bitmap frameBitmap(int index) const;
 
     // Goes on from the current frame, or begins again after the last.
     void start();
@@ -46,10 +45,12 @@ private slots:
     void onFrameUpdate();
 
 private:
+    // How many there are, after waiting for so many if there are.
+    int framesUpTo(int count) const;
     void goTo(int index);
     void play(int index);
 
-    QVector<MovieFrame> frames;
+    const std::shared_ptr<MovieReel> reel;
     QTimer timer{ this }; // goes with it to another thread
     int current = -1;
 };

@@ -1,6 +1,7 @@
 // Loading, and the image page.
 #include "views/picture/myview.h"
 
+#include "core/extensions.h"
 #include "core/filetypemanager.h"
 #include "core/jobsettings.h"
 #include "core/knownformats.h"
@@ -9,6 +10,7 @@
 #include "disk/archive/extractedentry.h"
 #include "image/bitmaploadthread.h"
 #include "image/loadoptions.h"
+#include "image/pictureload.h"
 #include "image/zovfrontend.h"
 #include "libzov/core/damagedfiles.h"
 #include "platform/trace.h"
@@ -92,7 +94,7 @@ bool MyView::set(const QString &requested, bool useThread, bool force, bool keep
         pendingSelection = view->selectionRect();
     failure.clear();
 
-    if (file.endsWith(".lmf") && openFrameSidecar(file))
+    if (hasExtension(file, { "lmf" }) && openFrameSidecar(file))
         return true;
     const auto inBackground = [file] { return takesLongToLoad(file); };
     if (!useThread
@@ -166,6 +168,11 @@ void MyView::waitLoading()
     pendingFile.clear();
 }
 
+int MyView::shownPage() const
+{
+    return iconSheetShown || view->isAnimationPlaying() ? -1 : view->currentPage();
+}
+
 bool MyView::ensureFullImage()
 {
     // Somebody has stopped the load that would have replaced the preview.
@@ -178,38 +185,18 @@ bool MyView::ensureFullImage()
     return alive && currentWidget() == imagePage && view->hasImage() && !view->isReduced();
 }
 
-static qint64 pixelsOf(const QSize &size)
-{
-    return qint64(size.width()) * size.height();
-}
-
-// A preview of full size may lack a few at the edges.
-static bool hasClearlyFewer(const QSize &shown, const QSize &full)
-{
-    return 5 * pixelsOf(shown) < 4 * pixelsOf(full);
-}
-
-// As the batch converter does.
-static LoadParams paramsForDevelopment(const QString &file)
-{
-    LoadParams params = LoadParams::forViewer(file);
-    params.zovParams.flags &= ~(ZOV_LOAD_RAW_PREVIEW | ZOV_LOAD_REDUCED);
-    params.zovParams.useEmbeddedThumb = params.zovParams.rawFullSize = 0;
-    LoadParams::setRawMode(file, LoadOptions::instance()->RAWFlag, &params.zovParams);
-    return params;
-}
-
 bool MyView::ensureDevelopedImage()
 {
     if (!ensureFullImage())
         return false;
     const QString file = view->fileName(); // for an archive's entry its extracted copy
     if (!std::exchange(maybeUndeveloped, false) || !isCameraRawFile(file)
-        || !hasClearlyFewer(view->bitmap().size(), ZOV::probeImageSize(file)))
+        || !hasClearlyFewerPixels(view->bitmap().size(), ZOV::probeImageSize(file)))
         return true;
     Bitmap developed;
     ZovFileInfo info;
-    const LoadParams params = paramsForDevelopment(file);
+    LoadParams params = LoadParams::forViewer(file);
+    developRaw(file, &params);
     const std::unique_ptr<QThread> thread(
         QThread::create(withSettings([&] { developed.load(file, params, &info, 0); })));
     const QPointer<MyView> alive = this;
@@ -217,7 +204,7 @@ bool MyView::ensureDevelopedImage()
     if (!alive || view->fileName() != file)
         return false;
     // What can't be developed has its preview alone.
-    if (hasClearlyFewer(view->bitmap().size(), developed.size()))
+    if (hasClearlyFewerPixels(view->bitmap().size(), developed.size()))
         exchangeBitmap(developed, info);
     maybeUndeveloped = false;
     return true;

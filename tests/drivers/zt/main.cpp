@@ -1,4 +1,5 @@
 // zt drives the image library from the command line. It ends with the library's status.
+#include "libzov/core/filecontents.h"
 #include "tests/drivers/zt/arguments.h"
 #include "tests/drivers/zt/operations.h"
 #include "tests/drivers/zt/savefields.h"
@@ -9,7 +10,7 @@
 #include <cstdio>
 #include <cstring>
 
-constexpr uint32_t allMetadata = ZOV_LOAD_COMMENT | ZOV_LOAD_INFO_TEXTS | ZOV_LOAD_METADATA;
+constexpr uint32_t allMetadata = ZOV_LOAD_ACCOUNT | ZOV_LOAD_COMMENT | ZOV_LOAD_INFO_TEXTS | ZOV_LOAD_METADATA;
 
 static int complain(const char *subject, const char *problem, int status = ZOV_BAD_ARGUMENT)
 {

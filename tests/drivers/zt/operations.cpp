@@ -1,4 +1,5 @@
 #include "tests/drivers/zt/operations.h"
+#include "libzov/ops/linearlight.h"
 
 #include <algorithm>
 
@@ -67,6 +68,8 @@ const std::vector<Operation> &allOperations()
         { "zovChangeColorDepth", "mode dithering", { 13, 5 }, CALL(zovChangeColorDepth(s, t, n[0], n[1])) },
         { "zovResizeFit", "width height flags method", { 90, 90, 3, 0 },
             CALL(zovResizeFit(s, t, n[0], n[1], n[2], n[3])) },
+        { "zovResizeInLinearLight", "width height method", { 20, 15, 0 },
+            CALL(zovResizeInLinearLight(s, t, n[0], n[1], n[2])) },
         { "zovCrop", "x y width height", { 3, 2, 200, 150 }, CALL(crop(s, t, n)) },
         { "zovAutoCrop", "tolerance sides", { 60, 15 }, CALL(zovAutoCrop(s, t, nullptr, n[0], n[1])) },
         { "zovAutoCropAll", "tolerance", { 60 }, CALL(zovAutoCropAll(s, t, nullptr, n[0])) },

@@ -115,7 +115,7 @@ private slots:
             adding.catalogSize = adding.thumbSize = { 60, 60 };
             adding.startJob(nullptr);
         }
-        const int id = f.db->getImageId("@sub/", "b.jpg");
+        const int id = f.db->getImageId("@sub/b.jpg");
         ZovScopedBitmap first, second;
         QVERIFY(f.db->readThumbnail(id, &first) && first.width == 60);
 
@@ -334,7 +334,7 @@ private slots:
             f.db->addImageKeywords(f.rate("@2024/a\x01.jpg", 5), { "Family|" }, 1, false);
             const QString list = f.path(QString(place).section(' ', 0, 0));
             QCOMPARE(askDiskForMany({}, MyImportCatalogProcess(list))->missingFiles, 0);
-            const int there = f.db->getImageId("@2024/", "a\x01.jpg");
+            const int there = f.db->getImageId("@2024/a\x01.jpg");
             QStringList labels = f.db->getImagesTagLabels({ there });
             labels.sort();
             QCOMPARE(labels, QStringList({ "Family", "Pets" }));
@@ -434,7 +434,7 @@ private slots:
         const auto rating = [&](const QString &path) {
             const QFileInfo file(path);
             return f.db->getRating(
-                f.db->getImageId(catalogSettings().toStoredPath(file.path() + '/'), file.fileName()));
+                f.db->getImageId(file.filePath()));
         };
         const QString mine = addPicture(f, "p/sub/a.jpg"), other = addPicture(f, "q/sub/a.jpg");
         const QString deeper = addPicture(f, "p/sub/sub/a.jpg");

@@ -23,9 +23,14 @@ class SharedMarksTest : public QObject {
     QString photo;
     int cases = 0, changes = 0;
 
+    const QMap<QString, const char *> forgetting{
+        { "origin", "UPDATE Images SET Content=NULL; DELETE FROM ImagesProp" },
+        { "all", "UPDATE Images SET Content=NULL, Rating=0; DELETE FROM ImagesProp; DELETE FROM TagsTree" },
+    };
+
     static MetadataUpdateOptions &options() { return MyThumbSettings::instance()->metadataOptions; }
     QString folder() const { return photo.left(photo.lastIndexOf('/') + 1); }
-    int imageId() const { return f->db->getImageId(folder(), photo.mid(folder().size())); }
+    int imageId() const { return f->db->getImageId(photo); }
 
     // "rating=2 label=Green flat=A,B paths=A|B iptc=C": what another program sets; the rest of the file stays.
     void changeFile(const QString &values)
@@ -95,6 +100,7 @@ class SharedMarksTest : public QObject {
         model.openFolder(folder());
         model.setThumbnailsEnabled(true);
         model.startLoading();
+        model.setFirstVisualItem(0, 0, 0);
         QTRY_VERIFY(model.itemAt(0)->isLoaded(thumbnail));
     }
 
@@ -105,7 +111,9 @@ class SharedMarksTest : public QObject {
             return changeFile(text);
         if (command == "read" || command == "list")
             return read(command == "read");
-        if (command == "export")
+        if (command == "forget")
+            f->db->exec(forgetting.value(text));
+        else if (command == "export")
             options().exportKeywords = text == "on";
         else if (command == "import")
             importKeywords();
@@ -192,6 +200,16 @@ private slots:
             QTest::addRow("rated elsewhere: %s", read)
                 << QString("file rating=2; %1; file rating=4; %1").arg(read) << "4/0/"
                 << "4////";
+        }
+
+        // An earlier version may have taken nothing from the file, but what the user has set there stays.
+        for (const char *read : { "read", "list" }) {
+            QTest::addRow("missed: %s", read) << QString("file rating=2 flat=A; read; forget all; %1").arg(read) << "2/0/A"
+                                              << "2//A//";
+            QTest::addRow("set long ago: %s", read)
+                << QString("file rating=2 flat=A; read; rate 5; tick Pets; untick A; forget origin; %1").arg(read)
+                << "5/0/Pets"
+                << "2//A//";
         }
 
         // One tick

@@ -1,3 +1,4 @@
+#include "catalog/cdb.h"
 #include "core/jobsettings.h"
 #include "disk/archive/archive.h"
 #include "items/categories/catalogrequest.h"
@@ -5,6 +6,7 @@
 #include "items/model/itemselectionmodel.h"
 #include "items/model/selectionsource.h"
 #include "items/model/temporaryfilelist.h"
+#include "items/operations/replaceanswer.h"
 #include "tests/items/model/modeltesting.h"
 #include "tests/support/dialogs.h"
 
@@ -103,7 +105,26 @@ private slots:
         QCOMPARE(testing::readFile(folder + ".LumoraSort"), "Lumora sort\nd.jpg\nb.png\na.jpg\nc.jpg\n");
         QVERIFY(model->renameRow(1, "e.jpg"));
         model.reset();
-        QCOMPARE(rows(*opened()), "x e.jpg b.png a.jpg c.jpg");
+        model = opened();
+        QCOMPARE(rows(*model), "x e.jpg b.png a.jpg c.jpg");
+
+        // Also while the list is sorted otherwise.
+        model->sort(ItemModel::NameColumn);
+        QVERIFY(model->renameRow(model->findRow("b.png"), "z.png"));
+        QVERIFY(model->batchRename({ { model->findRow("a.jpg"), "c.jpg" }, { model->findRow("c.jpg"), "a.jpg" } }));
+        model->sort(ItemModel::CustomOrder);
+        QCOMPARE(rows(*model), "x e.jpg z.png c.jpg a.jpg");
+    }
+
+    void whatWasGivenToAReplacedPhotoGoesWithIt()
+    {
+        make("a.jpg b.jpg");
+        const auto model = opened();
+        model->askBeforeReplacing = [](const QString &, QString &) { return ReplaceAnswer::Overwrite; };
+        model->setRatingAt(1, 5);
+        QVERIFY(model->renameRow(0, "b.jpg"));
+        QCOMPARE(rows(*model), "b.jpg");
+        QCOMPARE(opened()->itemAt(0)->rating(), 0);
     }
 
     void customOrderTellsEqualNamesApart()
@@ -124,6 +145,12 @@ private slots:
         model->moveRows({ model->index(model->findRow("b.jpg")) }, model->index(model->findRow("a.jpg")));
         model.reset();
         QCOMPARE(paths(*opened(true)), "b.jpg a.jpg y/a.jpg x/a.jpg");
+        ItemModel inner;
+        inner.openFolder(folder + "y/");
+        QVERIFY(inner.renameRow(inner.findRow("a.jpg"), "e.jpg"));
+        model = opened();
+        QVERIFY(model->renameRow(model->findRow("x"), "w"));
+        QCOMPARE(paths(*opened(true)), "b.jpg a.jpg y/e.jpg w/a.jpg");
     }
 
     void subfoldersAreEnteredOnce()
@@ -369,6 +396,17 @@ private slots:
         QCOMPARE(model.rowCount(), 2);
         QCOMPARE(model.findRow(folder + "y/a.jpg"), -1);
         QCOMPARE(tree->rowCount(), 3);
+
+        // A folder has a row, too. Deleting all that has no category must not delete what lies in it.
+        const auto top = opened();
+        top->setRatingAt(top->findRow("x"), 1);
+        request.folder = catalogSettings().toStoredPath(folder);
+        request.mode = CDB::WithSubfolders;
+        for (int kind : { CatalogRequest::Uncategorized, CatalogRequest::AllImages }) {
+            request.kind = kind;
+            model.setCatalogRequest(request, ":catalog");
+            QCOMPARE(rows(model), "a.jpg a.jpg a.jpg");
+        }
     }
 
     void viewerKeepsItsRecord()

@@ -174,7 +174,7 @@ private slots:
         ExifTool::instance()->writeTags(folder + "manual.jpg",
             { "-FNumber=0", "-ApertureValue=1", "-FocalLength=0", "-ExposureTime=0.5", "-ISO=200" }, false, false);
         const auto model = opened();
-        model->readUnreadItems({ 0 });
+        model->itemAt(0)->loadInfo();
         QStringList cells;
         for (int column = ItemModel::IsoColumn; column <= ItemModel::ApertureColumn; ++column)
             cells.append(model->index(0, column).data().toString());

@@ -9,6 +9,7 @@
 #include "tests/image/testimages.h"
 
 #include <QImageWriter>
+#include <QProcess>
 
 using namespace testing;
 
@@ -139,7 +140,7 @@ private slots:
         QVERIFY(writeJpeg(picture, quadrants(40, 20)));
         for (const QString &path : { picture, folder.filePath("photos") }) {
             const QFileInfo file(path);
-            CDB::instance()->setRating(folder.path() + '/', file.fileName(), 4, 1, file.lastModified().addDays(-1));
+            CDB::instance()->setRating(path, 4, 1, file.lastModified().addDays(-1));
             const auto result = loadOne(path);
             QVERIFY(!result->thumbnail.isNull());
             QCOMPARE(result->rating, 4);
@@ -161,6 +162,26 @@ private slots:
             QCOMPARE(result->hasCategories, joins);
             QCOMPARE(result->rating, joins ? 4 : 0);
         }
+    }
+
+    void whatTheDiskRefusedIsReadAtTheNextVisit()
+    {
+        const QString photo = folder.filePath("share.jpg"), away = photo + ".away";
+        QVERIFY(writeJpeg(photo, quadrants(64, 48)));
+        QVERIFY(writeXmpFieldsToFile(photo, { { "xmp.Rating", 4 } }, 0, MetadataUpdateOptions()));
+        for (const bool thumbnails : { true, false }) {
+            const Items items({ photo });
+            QVERIFY(QFile::rename(photo, away));
+            ThumbLoaderThread loader;
+            loader.setFileList(QString(), items, 96, 96, 192, 144, thumbnails, false, CDB::instance());
+            QTRY_VERIFY(!loader.isBusy());
+            const auto result = loader.takeResults().value(0).second;
+            items[0]->setImageInfo(*result);
+            QVERIFY(items[0]->passesFilter(ItemData::ShowImages, false));
+            QCOMPARE(CDB::instance()->getImageId(photo), -1);
+            QVERIFY(QFile::rename(away, photo));
+        }
+        QCOMPARE(loadOne(photo)->rating, 4);
     }
 
     void anUnreadableFileIsAnsweredToo()
@@ -207,12 +228,40 @@ private slots:
         FileOperation::File file(path);
         MarksToSend({ &file }).give(&file);
         for (int rating : { 4, 0 }) {
-            catalog->deleteImage(folder.path() + '/', "deleted.jpg");
+            catalog->deleteImage(path);
             const auto result = loadOne(path);
             QCOMPARE(result->rating, rating);
             QCOMPARE(result->hasCategories, rating > 0);
             QCOMPARE(catalog->getAlbumImages(album).size(), rating > 0 ? 1 : 0);
         }
+    }
+
+    // The list's order is not the archive's, and other folders lie between.
+    void archivesShowTheirPictures()
+    {
+        const QString archivePath = folder.filePath("photos.tar");
+        QStringList names = QDir(folder.filePath("photos")).entryList(QDir::Files);
+        QVERIFY(writeFile(folder.filePath("photos/broken.jpg"), "nothing"));
+        QVERIFY(writeFile(folder.filePath("other/00.jpg"), "other"));
+        names.insert(20, "broken.jpg");
+        QProcess tar;
+        tar.start("tar", { "-C", folder.path(), "-cf", archivePath, "other", "photos" });
+        QVERIFY(tar.waitForFinished() && tar.exitCode() == 0);
+        QVector<ItemData *> items;
+        for (const QString &name : qAsConst(names))
+            items.prepend(new ItemData(ArchiveEntry{ archivePath, "photos/" + name, 1, {}, {}, false }));
+        ThumbLoaderThread loader;
+        loader.setFileList(QString(), items, 96, 96, 96, 96, true, false, CDB::instance());
+        QTRY_VERIFY(!loader.isBusy());
+        int pictures = 0;
+        for (const auto &[item, result] : loader.takeResults()) {
+            item->setImageInfo(*result);
+            pictures += item->thumbnail() && item->imageInfo().info.width == 400;
+            QCOMPARE(item->passesFilter(ItemData::ShowImages, false), item->fileName() != "broken.jpg");
+        }
+        QCOMPARE(pictures, names.size() - 1);
+        loader.clear();
+        qDeleteAll(items);
     }
 
     void itemsMayGoAfterStop()

@@ -2,6 +2,7 @@
 #include "libzov/core/zovcodec.h"
 #include "libzov/formats/codecs/codedcolours.h"
 #include "tests/libzov/qtpictures.h"
+#include "tests/support/animations.h"
 #include "tests/support/madefiles.h"
 #include "tests/support/testing.h"
 
@@ -153,17 +154,14 @@ private slots:
 
     void animationsKeepTheirDelays()
     {
-        for (const auto &[loader, name] : { std::pair(zovLoadAnimationWebP, "read/webp/frames.webp"),
-                 std::pair(zovLoadAnimationJpegXl, "read/jpegxl/frames.jxl") }) {
-            ZOV_FRAME *frames;
-            int count;
-            QCOMPARE(loader(QFile::encodeName(testing::dataPath(name)), &frames, &count), ZOV_OK);
-            QCOMPARE(count, 2);
+        for (const auto &[loader, name] :
+            { std::pair<ZovAnimationLoader, const char *>(zovLoadAnimationWebP, "read/webp/frames.webp"),
+                { zovLoadAnimationJpegXl, "read/jpegxl/frames.jxl" } }) {
+            std::deque<AnimationFrame> frames;
+            QCOMPARE(loadFrames(loader, QFile::encodeName(testing::dataPath(name)), &frames), ZOV_OK);
+            QCOMPARE(frames.size(), size_t(2));
             QCOMPARE(QPoint(frames[0].delay, frames[1].delay), QPoint(40, 120));
             QCOMPARE(difference(imageOf(frames[1].bitmap), QImage(testing::dataPath(name) + ".1.png")).largest, 0);
-            zovFreeBitmap(&frames[0].bitmap);
-            zovFreeBitmap(&frames[1].bitmap);
-            std::free(frames);
         }
     }
 

@@ -1,5 +1,6 @@
 // What a pair of files in tests/read/ cannot show: animations, pages, parameters and limits.
 #include "tests/libzov/judges.h"
+#include "tests/support/animations.h"
 
 #include <QDataStream>
 
@@ -7,8 +8,6 @@
 
 class PlainFormatsTest : public JudgedTest {
     Q_OBJECT
-
-    using AnimationLoader = int (*)(const char *path, ZOV_FRAME **frames, int *count);
 
     struct Animation {
         QByteArray pixels; // of all frames; what is invisible is black
@@ -32,19 +31,15 @@ class PlainFormatsTest : public JudgedTest {
         return a.size() == b.size() ? sum / a.size() : 256;
     }
 
-    static Animation play(AnimationLoader loader, const char *path)
+    static Animation play(ZovAnimationLoader loader, const char *path)
     {
         Animation animation;
-        ZOV_FRAME *frames;
-        int count;
-        if (loader(path, &frames, &count))
-            return animation;
-        for (int i = 0; i < count; ++i) {
-            animation.pixels += visible(rgbaOf(&frames[i].bitmap));
-            animation.delays += frames[i].delay;
-            zovFreeBitmap(&frames[i].bitmap);
+        std::deque<AnimationFrame> frames;
+        loadFrames(loader, path, &frames);
+        for (AnimationFrame &frame : frames) {
+            animation.pixels += visible(rgbaOf(&frame.bitmap));
+            animation.delays += frame.delay;
         }
-        std::free(frames);
         return animation;
     }
 

@@ -1,4 +1,5 @@
 #include "tests/libzov/qtpictures.h"
+#include "tests/support/animations.h"
 #include "tests/support/testing.h"
 
 #include <QtEndian>
@@ -161,17 +162,14 @@ private slots:
         const QByteArray bytes = testing::readFile(source);
         for (const int expected : { 4, 3 }) {
             QVERIFY(testing::writeFile(path, expected == 4 ? bytes : bytes.left(bytes.lastIndexOf("fdAT") + 12)));
-            ZOV_FRAME *frames;
-            int count;
-            QCOMPARE(zovLoadAnimationPng(QFile::encodeName(path), &frames, &count), ZOV_OK);
-            QCOMPARE(count, expected);
-            for (int i = 0; i < count; ++i) {
+            std::deque<AnimationFrame> frames;
+            QCOMPARE(loadFrames(zovLoadAnimationPng, QFile::encodeName(path), &frames), ZOV_OK);
+            QCOMPARE(int(frames.size()), expected);
+            for (int i = 0; i < expected; ++i) {
                 QCOMPARE(
                     difference(imageOf(frames[i].bitmap), QImage(QString("%1.%2.png").arg(source).arg(i))).largest, 0);
                 QCOMPARE(frames[i].delay, 50 * (i + 1));
-                zovFreeBitmap(&frames[i].bitmap);
             }
-            free(frames);
         }
     }
 

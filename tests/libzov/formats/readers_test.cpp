@@ -1,6 +1,7 @@
 // Every reader against the pairs in tests/read/<format>/. Beside a file NAME stands the PNG that
 // an independent tool made of it: NAME.png must be met exactly, NAME.near.png closely, and
 // NAME.2.png (or NAME.2.near.png) is image 2 of a file with several.
+#include "libzov/core/filecontents.h"
 #include "tests/libzov/qtpictures.h"
 #include "tests/support/testing.h"
 
@@ -131,7 +132,8 @@ private slots:
             for (int format = 0; format < zovGetNumberOfFormats(); ++format) {
                 ZOV_FILEINFO info;
                 const int status
-                    = zovGetFileInformation(QFile::encodeName(path), format, ZOV_LOAD_BY_EXTENSION_ONLY, &info);
+                    = zovGetFileInformation(
+                        QFile::encodeName(path), format, ZOV_LOAD_BY_EXTENSION_ONLY | ZOV_LOAD_ACCOUNT, &info);
                 if (!status && (info.holds & ZOV_HOLDS_NO_MORE))
                     fooled.append(zovGetFormatName(format));
                 zovFreeFileInformation(&info);

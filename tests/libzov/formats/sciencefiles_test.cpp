@@ -1,6 +1,7 @@
 // What a pair of files in tests/read/ cannot show of the formats of studios, clinics and laboratories:
 // the user's choices, further images, what is refused and why, and how other programs read our files.
 #include "tests/libzov/judges.h"
+#include "tests/support/animations.h"
 
 #include <QtEndian>
 
@@ -66,6 +67,12 @@ private slots:
             "PDS_VERSION_ID = PDS3\r\nRECORD_BYTES = 100\r\nLABEL_RECORDS = 3\r\nENCODING_TYPE = \"HUFFMAN\"\r\n"
             "LINES = 4\r\nLINE_SAMPLES = 4\r\nEND\r\n",
             "PDS: Can't load compressed files!");
+        row("packed.iff",
+            QByteArray("FOR4\0\0\0\x30"
+                       "CIMGTBHD\0\0\0\x18\0\0\0\x20\0\0\0\x20\0\1\0\1\0\0\0\3\0\0\0\1\0\0\0\2"
+                       "FOR4\0\0\0\4TBMP",
+                56),
+            "TDI : Unknown Compression type !");
         row("vectors.psp", QByteArray("Paint Shop Pro Image File\n\0\0\0\0\0\0\2\0\0\0", 36), "PSP : Bad Version !");
     }
     void saysWhyItRefuses()
@@ -103,6 +110,27 @@ private slots:
         QVERIFY(testing::writeFile(name, content));
         ZovScopedBitmap bitmap;
         QCOMPARE(load(name, &bitmap), ZOV_CORRUPT);
+    }
+
+    void theOrderOfDpxColorsIsThatOfRgbFilesOnly()
+    {
+        constexpr int descriptorAt = 800, packingAt = 804, rgb = 50, cbYCr = 102;
+        QByteArray content = testing::readFile(testing::dataPath("read/dpx/plain.dpx"));
+        content.replace(packingAt, 2, QByteArray(2, '\0'));
+        for (const int descriptor : { rgb, cbYCr }) {
+            content[descriptorAt] = char(descriptor);
+            QVERIFY(testing::writeFile("order.dpx", content));
+            ZOV_LOAD_PARAMS params;
+            zovSetDefaultLoadParams(&params);
+            QByteArray pixels[2];
+            for (const int inRgb : { 0, 1 }) {
+                params.dpxInRgb = uint8_t(inRgb);
+                ZovScopedBitmap bitmap;
+                QCOMPARE(zovLoadBitmap("order.dpx", &bitmap, &params, nullptr), ZOV_OK);
+                pixels[inRgb] = rgbaOf(&bitmap);
+            }
+            QCOMPARE(pixels[0] == pixels[1], descriptor == cbYCr);
+        }
     }
 
     void fitsSamplesAreShownAsTheUserChose()
@@ -226,15 +254,11 @@ private slots:
         QCOMPARE(load(QFile::encodeName(folder + "/fli/film.flc"), &bitmap, 0, &info, 2), ZOV_OK);
         zovFreeFileInformation(&info);
         QCOMPARE(info.imageCount, 3);
-        ZOV_FRAME *frames;
-        int count;
-        QCOMPARE(zovLoadAnimationFli(QFile::encodeName(folder + "/fli/film.flc"), &frames, &count), ZOV_OK);
-        QCOMPARE(count, 3);
+        std::deque<AnimationFrame> frames;
+        QCOMPARE(loadFrames(zovLoadAnimationFli, QFile::encodeName(folder + "/fli/film.flc"), &frames), ZOV_OK);
+        QCOMPARE(frames.size(), size_t(3));
         QCOMPARE(distance(rgbaOf(&frames[2].bitmap), rgbaOf(&bitmap)), 0);
         QVERIFY(distance(rgbaOf(&frames[0].bitmap), rgbaOf(&bitmap)) > 0);
-        for (int i = 0; i < count; ++i)
-            zovFreeBitmap(&frames[i].bitmap);
-        std::free(frames);
     }
 
     void filesTellWhatTheyHoldBesides_data()

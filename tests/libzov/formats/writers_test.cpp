@@ -51,7 +51,7 @@ private slots:
         QCOMPARE(load(path, &back, params, &info), ZOV_OK);
         zovFreeFileInformation(&info);
         // Otherwise no batch may replace such a file, or delete it.
-        QVERIFY(info.holds & ZOV_HOLDS_NO_MORE);
+        QVERIFY(info.holds & ZOV_HOLDS_NO_MORE || name == "arcib"); // whose cells are heights
         QCOMPARE(info.imageCount, 1);
         if (name == "alias") // takes alpha, but has no room for it
             zovChangeColorDepth(&bitmap, nullptr, ZOV_TO_RGB);
@@ -69,6 +69,31 @@ private slots:
             QVERIFY2(off.mean < 4, qPrintable(QString::number(off.mean)));
         else
             QCOMPARE(off.largest, 0);
+    }
+
+    // The original may be deleted as soon as the file is there.
+    void longPicturesOpenOrAreRefused_data() { addFormats(false); }
+    void longPicturesOpenOrAreRefused()
+    {
+        QFETCH(int, format);
+        QFETCH(int, mode);
+        const QByteArray name = zovGetFormatName(format);
+        if (!zovFormatIsReadable(format) || headerlessFormats.contains(name) || name == "arcib")
+            return;
+        const bool hasOwnSize = name == "emf" || name == "palm" || name == "grob";
+        for (const QSize &size : { QSize(5001, 17), QSize(17, 20000), QSize(33000, 16) }) {
+            const QTemporaryDir folder;
+            const QString path = pathIn(folder, format);
+            ZovScopedBitmap bitmap, back;
+            fill(&bitmap, gradient(size.width(), size.height()));
+            zovChangeColorDepth(&bitmap, nullptr, mode);
+            if (save(path, bitmap, format))
+                continue;
+            ZOV_LOAD_PARAMS params = loadParams();
+            params.formatIndex = format;
+            QCOMPARE(load(path, &back, params), ZOV_OK);
+            QVERIFY(hasOwnSize || QSize(back.width, back.height) == size);
+        }
     }
 
     void failureLeavesTheOldFile_data() { addFormats(false); }

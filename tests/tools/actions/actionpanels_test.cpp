@@ -56,6 +56,13 @@ private slots:
         }
     }
 
+    void valuesBeyondASliderStay()
+    {
+        open("Unsharp_Mask");
+        set("amount=20 threshold=15");
+        QCOMPARE(value("amount") + ' ' + value("threshold"), QString("20 15"));
+    }
+
     // With a kept ratio there is one percentage, whatever the height still says.
     void percentWithKeptRatio()
     {

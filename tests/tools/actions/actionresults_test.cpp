@@ -32,6 +32,7 @@ private slots:
     void refusedPicturesStayAsTheyAre();
     void panoramasLoseNothing();
     void turnedTextsStayWhole();
+    void outlinedTextsStandWherePlainOnesDo();
     void rectangleLimitsOnlyWhatCanBeLimited();
     void missingSettingsReadAsNothing();
     void registryFindsActions();
@@ -331,6 +332,41 @@ static qint64 inkOf(const Bitmap &page)
             ink += 255 - image.constScanLine(y)[x];
     }
     return ink;
+}
+
+static QRect inkedPart(const Bitmap &page)
+{
+    const QImage image = page.toImage();
+    QRect part;
+    for (int y = 0; y < image.height(); ++y) {
+        for (int x = 0; x < image.width(); ++x) {
+            if (qGray(image.pixel(x, y)) < 128)
+                part |= QRect(x, y, 1, 1);
+        }
+    }
+    return part;
+}
+
+void ActionResultsTest::outlinedTextsStandWherePlainOnesDo()
+{
+    for (const char *text : { "Two_friends_at_the_lake_in_the_evening_sun", "One\ntwo_or_three" }) {
+        for (int align = 0; align < 3; ++align) {
+            QRect parts[2];
+            for (const bool outlined : { false, true }) {
+                Bitmap page(300, 200, ZOV_RGB, 0, Qt::white);
+                ProcessParams params
+                    = settingsOf(find("Text"), "fontSize=20 textColor=#000000 position=4 outlineSize=1");
+                params["text"] = QString(text).replace('_', ' ');
+                params["align"] = align;
+                params["useOutline"] = outlined;
+                QVERIFY(apply(find("Text"), page, params));
+                parts[outlined] = inkedPart(page);
+            }
+            const QMargins around(3, 3, 3, 3);
+            QVERIFY(parts[0].height() > 30 && (parts[0] + around).contains(parts[1])
+                && (parts[1] + around).contains(parts[0]));
+        }
+    }
 }
 
 void ActionResultsTest::turnedTextsStayWhole()

@@ -141,6 +141,7 @@ private slots:
         for (const auto &[kind, picture] : everyKindOfPicture()) {
             for (const auto &[text, components, bits] : depths) {
                 EditRun run(picture);
+                run.view.setSelection(QRect(5, 5, 20, 20)); // of which no part can have a depth of its own
                 auto *dialog = new DlgChangeDepth(nullptr);
                 const auto use = [&, text = text] {
                     for (QRadioButton *button : dialog->findChildren<QRadioButton *>()) {

@@ -37,7 +37,7 @@ private slots:
         QSettings &settings = AppSettings::instance()->settings();
         settings.setValue("HotFolder/folders", QStringList{ root + "in", root + "flat", root + "missing" });
         settings.setValue("HotFolder/recursive", QByteArray("\1\0", 2)); // one is missing: with subfolders
-        settings.setValue("HotFolder/extensions", QStringList{ "jpg", "png" });
+        settings.setValue("HotFolder/extensions", QStringList{ "JPG", "*.png" });
         HotFolders hot;
         QCoreApplication::processEvents(); // it starts by itself
 

@@ -75,6 +75,13 @@ private slots:
         QCOMPARE(pixels(6000, 4000), 60);
         params.text = QString(400, 'm');
         QVERIFY(pixels(6000, 4000) * 200 < 6000);
+
+        // One that was chosen for a large photo stays inside the band of a small one.
+        params.fitFont = false;
+        params.text = "Low tide";
+        params.font.setPixelSize(120);
+        QCOMPARE(pixels(6000, 4000), 120);
+        QVERIFY(pixels(800, 600) > 10 && pixels(800, 600) < 30);
     }
 
     void savesBeside()
@@ -111,6 +118,25 @@ private slots:
         }
         QCOMPARE(QDir(folder->path()).entryList(QDir::Files),
             QStringList({ "pages.dcx", "pages_banner.dcx", "photo.jpg", "photo_banner.jpg" }));
+    }
+
+    void photosKeepTheirProfile()
+    {
+        const QString photo = folder->filePath("photo.jpg");
+        Bitmap picture = Bitmap::fromImage(quadrants(60, 40));
+        QFile profile(ZOV::adobeRgbProfilePath());
+        QVERIFY(profile.open(QIODevice::ReadOnly));
+        const QByteArray bytes = profile.readAll();
+        zovSetMetadataBlock(&picture.zovBitmap()->metadata, ZOV_BLOCK_ICC, bytes.constData(), size_t(bytes.size()));
+        QVERIFY(!picture.save(photo, zovGetFormatIndexByName("jpeg")));
+        for (const bool overwrite : { false, true }) {
+            run(photo, overwrite);
+            Bitmap stored;
+            QVERIFY(!stored.load(folder->filePath(overwrite ? "photo.jpg" : "photo_banner.jpg")));
+            const ZOV_METADATA_BLOCK *kept = zovFindIccBlock(stored.metadata());
+            QVERIFY(kept && kept->size == uint32_t(bytes.size()));
+            QVERIFY(isNear(stored.toImage().pixel(45, 10), qRgb(0, 255, 0), 10)); // in sRGB it would have no red at all
+        }
     }
 
     void wallpapers_data()

@@ -27,7 +27,7 @@ class ContactSheetTest : public QObject {
         return writeJpeg(path, image, orientation) ? path : QString();
     }
 
-    static QImage preview(const QStringList &files, const ContactSheetParams &params, int page = 0)
+    static QImage preview(const PictureSources &files, const ContactSheetParams &params, int page = 0)
     {
         ContactSheetProcess process(files, params);
         process.startJob(nullptr, page);
@@ -82,7 +82,7 @@ private slots:
         ContactSheetParams params = oneCell(400, 400);
         params.rows = params.columns = 4;
         params.textColor = Qt::yellow;
-        const QStringList files = QVector<QString>(17, photo).toList();
+        const PictureSources files(17, photo);
         const QImage second = preview(files, params, 1);
         QVERIFY(isNear(second.pixel(10, 40), qRgb(255, 0, 0)));
         QCOMPARE(second.pixel(150, 50), qRgb(0, 0, 0));

@@ -13,6 +13,7 @@
 #include "tools/create/splitprocess.h"
 #include "views/fields/myfolderedit.h"
 
+#include <QCheckBox>
 #include <QComboBox>
 #include <QDialogButtonBox>
 #include <QLineEdit>
@@ -51,7 +52,7 @@ class PagesTest : public QObject {
 
     static QStringList split(const QStringList &files, const SplitParams &params, QStringList *unwritten = nullptr)
     {
-        SplitProcess process(files, params, SaveSettings());
+        SplitProcess process(pictureSources(files), params, SaveSettings());
         giveSettings(&process);
         process.start();
         process.wait();
@@ -88,12 +89,12 @@ private slots:
         if (!readsPages)
             return;
 
-        LoadMultiPageProcess loading({ target, path("missing.png"), path("b.png") }, true);
+        LoadMultiPageProcess loading({ { target }, { path("missing.png") }, { path("b.png") } }, true);
         giveSettings(&loading);
         loading.start();
         loading.wait();
         FileListModel model;
-        model.append(loading.pages);
+        model.setEntries(loading.pages);
         const QString name = "out." + format;
         QCOMPARE(names(model), QString("%1 [1]|%1 [2]|%1 [3]|b.png").arg(name));
         QCOMPARE(loading.unreadable, QStringList(path("missing.png")));
@@ -121,9 +122,24 @@ private slots:
         params.folder = folder->path() + '/';
         params.formatIndex = zovGetFormatIndexByName("png");
         params.bySize = true;
-        params.tile = QSize(612, 400);
+        params.tile = QSize(2550, 1700);
         split({ path("a.pdf") }, params);
         QCOMPARE(QDir(folder->path()).entryList({ "a_*.png" }).size(), 2);
+    }
+
+    void listedFilesBecomeTheirPages()
+    {
+        QVERIFY(quadrants(9, 9).save(path("a.png")) && create({ { path("a.png") }, { path("a.png") } }, path("b.tif"), "tiff"));
+        DlgCreateMulti dialog(nullptr);
+        whenShown<DlgCreateMulti>(&dialog, [&](DlgCreateMulti *) {
+            const auto *model = dialog.findChild<FileListModel *>();
+            QCOMPARE(names(*model), QString("a.png|b.tif|a.png"));
+            dialog.findChild<QCheckBox *>("cbAllImages")->click();
+            QCOMPARE(names(*model), QString("a.png|b.tif [1]|b.tif [2]|a.png"));
+            dialog.reject();
+        });
+        dialog.runCreateMultiDialog({ path("a.png"), path("b.tif"), path("a.png") });
+        AppSettings::instance()->settings().remove("CreateMulti");
     }
 
     void theNameIsCompleted()
@@ -208,13 +224,13 @@ private slots:
         };
         QCOMPARE(lostPages({ { path("a.png") } }), -1);
         QCOMPARE(lostPages({ { path("a.png") }, { path("a.tif") } }), int(Loss::Pages));
-        QCOMPARE(lostPages({ { path("a.tif"), 1 }, { path("a.tif"), 0 } }), 0);
+        QCOMPARE(lostPages({ { { path("a.tif"), 1 } }, { { path("a.tif"), 0 } } }), 0);
     }
 
     void rowsMove()
     {
         FileListModel model;
-        model.append({ { "/p/a" }, { "/p/b", 1 }, { "/p/c" } });
+        model.setEntries({ { { "/p/a" } }, { { "/p/b", 1 } }, { { "/p/c" } } });
         const QPersistentModelIndex last = model.index(2, 0);
         model.move(2, 1);
         QCOMPARE(names(model), QString("a|c|b [2]"));

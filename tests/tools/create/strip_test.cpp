@@ -113,6 +113,29 @@ private slots:
         sprite.startJob(nullptr);
         QCOMPARE(qAlpha(sprite.result.toImage().pixel(30, 20)), 0);
 
+        // Icons are drawn anew.
+        const QString icon = folder.filePath("icon.svg");
+        QVERIFY(writeFile(icon,
+            "<svg xmlns='http://www.w3.org/2000/svg' width='10' height='10'><path d='M0 0H5V10H0z' fill='red'/></svg>"));
+        StripLayout large = layoutOf(StripLayout::Horizontal);
+        large.resize = true;
+        large.height = 200;
+        StripProcess drawn({ icon, icon }, large, Qt::white);
+        drawn.startJob(nullptr);
+        QCOMPARE(drawn.result.size(), QSize(400, 200));
+        QCOMPARE(drawn.result.toImage().pixel(97, 50), qRgb(255, 0, 0));
+
+        if (zovGhostscriptAvailable()) {
+            const QString page = folder.filePath("page.pdf");
+            Bitmap letter = Bitmap::fromImage(quadrants(425, 550));
+            letter.setDpi(50, 50, false);
+            QVERIFY(!letter.save(page, zovGetFormatIndexByName("pdf")));
+            StripProcess pages({ page, page }, layoutOf(StripLayout::Horizontal), Qt::white);
+            pages.startJob(nullptr);
+            QCOMPARE(pages.result.size(), QSize(5100, 3300));
+            QCOMPARE(pages.result.xDpi(), 300);
+        }
+
         StripProcess huge({ turned, turned }, layoutOf(StripLayout::Horizontal, 2000000000), Qt::yellow);
         huge.startJob(nullptr);
         QVERIFY(huge.result.isNull() && huge.impossibleSize);

@@ -215,7 +215,7 @@ static const QVector<Command> &commands()
             "photoshop:Headline=News", "photoshop:Headline|iptc:105$" },
         { "catalog", ForMarks,
             [](auto &path) {
-                CDB::instance()->setRating(path.section('/', 0, -2), path.section('/', -1), 5, 10, {});
+                CDB::instance()->setRating(path, 5, 10, {});
                 ItemModel model;
                 model.openFolder(path.section('/', 0, -2) + '/');
                 QItemSelectionModel one(&model);

@@ -42,9 +42,9 @@ class PrintTest : public QObject {
 
     PrintResult print(const QStringList &files, const PrintOptions &options, const QString &pdf, bool stopped = false)
     {
-        QVector<PrintSource> sources;
+        PictureSources sources;
         for (const QString &path : files)
-            sources += pagesOf({ path, Bitmap(), ZovFileInfo() });
+            sources += pagesOf(path);
         printer->setPdfFile(pdf);
         PrintResult result;
         runLongWork(QString(), [&](LongWork &work) {
@@ -173,8 +173,7 @@ private slots:
         options.size = PrintOptions::OwnSize;
         options.box = QSizeF(600, 400);
         LongWork work;
-        const QVector<PrintSource> sources{ { file("wide.jpg"), Bitmap(), ZovFileInfo() },
-            { file("tall.jpg"), Bitmap(), ZovFileInfo() }, { file("broken.jpg"), Bitmap(), ZovFileInfo() } };
+        const PictureSources sources{ file("wide.jpg"), file("tall.jpg"), file("broken.jpg") };
         QCOMPARE(countReduced(options, sources, work), 0);
         options.rows = 2;
         QCOMPARE(countReduced(options, sources, work), 1);
@@ -225,7 +224,7 @@ private slots:
     void documentsArePrintedWithAllTheirPages()
     {
         const QString document = dataPath("read/dcx/pages.dcx"), pdf = file("document.pdf");
-        const int pages = pagesOf({ document, Bitmap(), ZovFileInfo() }).size();
+        const int pages = pagesOf(document).size();
         QVERIFY(pages > 1);
         // The further pictures of an animation are no pages.
         QCOMPARE(
@@ -258,8 +257,7 @@ private slots:
             Bitmap shown;
             ZovFileInfo info;
             QCOMPARE(shown.load(document, &info, 1), 0);
-            info.info.selectedImage = 1;
-            DlgPrint::execForImage(nullptr, document, shown, info);
+            DlgPrint::execForPicture(nullptr, { document, 1, shown, info });
             const QString printed = output("pdfinfo", { target });
             QVERIFY2(printed.simplified().contains(QString("Pages: %1 ").arg(c.pages)), qPrintable(printed));
         }

@@ -23,8 +23,9 @@ class SearchProcessTest : public QObject {
         ZovFileInfo info;
         ZOV::loadInfo(root + name, info, true);
         const QFileInfo file(root + name);
-        catalog->db->addImage(catalogSettings().toStoredPath(file.path() + '/'), file.fileName(), -1,
-            file.lastModified(), file.size(), nullptr, info, 0, rating, label);
+        const int id = catalog->db->storeFile(root + name, file.lastModified(), file.size(), nullptr, info, 0);
+        catalog->db->setRatingById(id, rating);
+        catalog->db->setColorLabelById(id, label);
     }
 
     // The names found, in order. Conditions are given as in a stored search.
@@ -99,7 +100,7 @@ private slots:
         addToCatalog("a_b/Lake [2020].png", 5, 0);
         addToCatalog("a_b/deep/sea 2.png", 1, 1);
         addToCatalog("aXb/pond.bmp", 0, 0);
-        catalog->db->assignTag(root, "sea.jpg", 3, catalog->date, 10);
+        catalog->db->assignTag(root + "sea.jpg", 3, catalog->date, 10);
         QVERIFY(writeFile(root + "z.jpg.bak", "no image"));
         QFile old(root + "a_b/Lake [2020].png");
         QVERIFY(old.open(QIODevice::ReadWrite)
@@ -158,6 +159,17 @@ private slots:
         for (const char *text : { "Carol", "water", "File comment" }) // XMP, annotation and comment
             expect(QString("null contains [%1]").arg(text), "sea.jpg");
         expect("null contains [pond]", "aXb/pond.bmp");
+        // Also those without the field, and none that has one fitting value among others.
+        const char *const others = "aXb/pond.bmp, a_b/Lake [2020].png, a_b/deep/sea 2.png";
+        for (const char *condition :
+            { "XMP:null does_not_contain [Carol]", "XMP:null3  subject does_not_contain [boat]",
+                "XMP:Title is_not [title]", "null does_not_contain [beach]" }) {
+            SearchOptions options;
+            options.catalogOnly = true; // which lists no sidecars
+            options.subfolders = true;
+            if (const QString files = search(options, { condition }); files != others)
+                failures.append(QString(condition) + " -> " + files);
+        }
         expect("pathname2 contains [a_b]", "a_b/Lake [2020].png, a_b/deep/sea 2.png");
         expect("pathname2 is [" + root + "aXb]", "aXb/pond.bmp");
         expect("pathname2 is_any_of [deep; pond]", "a_b/deep/sea 2.png");

@@ -145,8 +145,14 @@ private slots:
         profile.resize = true;
         profile.width = profile.height = 100;
         QVERIFY(startServer());
-        QVERIFY(send({ { at("photo.png"), "photo.png" }, { at("a b.txt"), "a.txt" } }).sentAll);
+        QVERIFY(writeJpeg(at("tall.jpg"), quadrants(400, 200), 8));
+        QVERIFY(send({ { at("photo.png"), "photo.png" }, { at("tall.jpg"), "tall.jpg" }, { at("a b.txt"), "a.txt" } })
+                    .sentAll);
         QCOMPARE(QImage(at("server/photo.png")).size(), QSize(100, 50));
+        Bitmap tall;
+        QVERIFY(!tall.load(at("server/tall.jpg")));
+        QCOMPARE(tall.size(), QSize(50, 100));
+        QVERIFY(zovHasMetadataBlock(tall.metadata(), ZOV_BLOCK_EXIF));
         QCOMPARE(readFile(at("server/a.txt")), QByteArray("first"));
     }
 

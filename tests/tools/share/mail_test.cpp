@@ -35,7 +35,7 @@ class MailTest : public QObject {
         QStringList files;
         for (const QString &name : names)
             files << path(name);
-        auto attachments = std::make_unique<MailAttachments>(files, parameters);
+        auto attachments = std::make_unique<MailAttachments>(pictureSources(files), parameters);
         runLongWork(QString(), [&](LongWork &work) { attachments->prepare(work); });
         return attachments;
     }

@@ -2,6 +2,7 @@
 #include "core/knownformats.h"
 #include "core/viewsettings.h"
 #include "image/zovfrontend.h"
+#include "libzov/core/storedtexts.h"
 #include "tests/items/model/modeltesting.h"
 #include "tests/support/dialogs.h"
 #include "tests/support/phototags.h"
@@ -64,7 +65,7 @@ class ExportTest : public ModelTestBase {
             dialog->reject();
         });
         DlgExport dialog;
-        dialog.init(folder + file, Bitmap());
+        dialog.init(folder + file);
         return messages;
     }
 
@@ -107,7 +108,7 @@ private slots:
         QVERIFY2(qAbs(after.red() - before.red()) < 8 && qAbs(after.green() - before.green()) < 8,
             qPrintable(after.name() + " for " + before.name()));
         const QByteArray tags = ExifTool::instance()->run(path, { "-s3", "-Artist", "-Title" });
-        if (zovFormatKeepsMetadata(zovGetFormatIndexByName(QTest::currentDataTag())))
+        if (zovFormatStores(zovGetFormatIndexByName(QTest::currentDataTag()), ZOV_BLOCK_EXIF))
             QCOMPARE(tags.simplified(), QByteArray("Ann Sea"));
     }
 

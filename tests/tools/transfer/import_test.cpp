@@ -128,14 +128,17 @@ private slots:
             QStringList({ "1/IMG_1.CR2>2024/P01.CR2", "1/IMG_1.jpg>2024/P01.jpg", "1/IMG_1.xmp>2024/P01.xmp",
                 "1/IMG_2.jpg>2024/P02.jpg", "1/IMG_2.txt>2024/P02.txt", "2/b.png>2024/P03.png", "2/b.mp3>2024/P03.mp3",
                 "2/old.jpg>2019/P01.jpg" }));
+        // These pictures have no date of their own either. A film never has, and stays out of "Other Files".
         byDate.copyOther = true;
-        QCOMPARE(plan(byDate).filter("Other Files/"), QStringList{ "2/notes.txt>Other Files/notes.txt" });
+        make("card/4/film.mp4");
+        QCOMPARE(plan(byDate).filter(">Other Files/").size(), 9);
+        QCOMPARE(plan(byDate).filter("film"), QStringList{ "4/film.mp4>film.mp4" });
         byDate.copyOther = false;
         byDate.extensions = "jpg";
         QCOMPARE(plan(byDate),
             QStringList({ "1/IMG_1.jpg>2024/P01.jpg", "1/IMG_1.xmp>2024/P01.xmp", "1/IMG_2.jpg>2024/P02.jpg",
                 "2/old.jpg>2019/P01.jpg" }));
-        byDate.extensions = "JPG; txt";
+        byDate.extensions = "*.JPG, .txt";
         byDate.from = byDate.to = QDate(2019, 12, 31);
         QCOMPARE(plan(byDate), QStringList{ "2/old.jpg>2019/P01.jpg" });
     }
@@ -225,7 +228,7 @@ private slots:
         QCOMPARE(import(rules(), false, "Places|France|Paris; Sea trip"), QStringList{ "finished" });
         const int trip = catalog->getTagIdByLabel("Sea trip"), tags = catalog->getTagTree(false).size();
         for (const char *name : { "a.jpg", "film.mp4" }) {
-            const int image = catalog->getImageId(library(), name);
+            const int image = catalog->getImageId(library() + name);
             QVERIFY(catalog->getImageTagIds(image, { paris, trip }, CDB::AllTags));
             QCOMPARE(catalog->getImagesTags({ image }).size(), 2);
         }
@@ -286,7 +289,7 @@ private slots:
         DescriptionFile descriptions;
         descriptions.setDescription(card() + "a.jpg", "At the lake", true);
         QVERIFY(descriptions.save());
-        CDB::instance()->setRating(card(), "a.jpg", 4, 1, QDateTime());
+        CDB::instance()->setRating(card() + "a.jpg", 4, 1, QDateTime());
 
         ImportRules renamed = rules();
         renamed.destinationFolder = other.path();
@@ -301,7 +304,7 @@ private slots:
         QCOMPARE(DescriptionFile(target).description("new.jpg"), "At the lake");
         int rating = 0, label = 0;
         bool tagged = false;
-        CDB::instance()->getRatingColorTag(target, "new.jpg", rating, label, tagged);
+        CDB::instance()->getRatingColorTag(target + "new.jpg", rating, label, tagged);
         QCOMPARE(rating, 4);
     }
 

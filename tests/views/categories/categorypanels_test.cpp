@@ -200,7 +200,7 @@ private slots:
         QCOMPARE(requests.last().excludedTagIds, QList<int>{ dog });
 
         click("Tag (0)", Qt::ControlModifier);
-        QVERIFY(requests.last().tagged && requests.last().excludedTagIds.isEmpty());
+        QVERIFY(requests.last().tagged && requests.last().excludedTagIds == QList<int>{ dog }); // it is still red
         click("All", Qt::ControlModifier);
         QCOMPARE(requests.last().kind, CatalogRequest::AllImages);
         QCOMPARE(view.selectionModel()->selectedIndexes().size(), 1);
@@ -296,8 +296,9 @@ private slots:
         QVERIFY(imageId("new.jpg") <= 0);
         QVERIFY(panel.toggleCategories({ documents }, true));
         panel.checkAndSave();
-        QCOMPARE(labelsOf("new.jpg"), "Documents Beach");
         QTRY_COMPARE(XmpMetadata(folder + "new.jpg").value("dc.subject"), "Beach, Documents");
+        model->setThumbnailsEnabled(true);
+        QTRY_COMPARE(labelsOf("new.jpg"), "Documents Beach");
     }
 
     void listsOutliveTheirCatalogEntries()
@@ -319,7 +320,7 @@ private slots:
         QAbstractItemModel *tree = panel.treeView()->model();
         watch(tree);
         answerDialog([](QDialog *) {});
-        panel.createCategory("Cat");
+        panel.assignTyped("Cat");
         panel.checkAndSave();
         QCOMPARE(labelsOf("b.png"), "Cat");
 
@@ -330,13 +331,25 @@ private slots:
             parents->hidePopup();
         });
         manager->editCategory(&panel, entry(tree, "Cat"));
+
+        // A neighbour's name keeps the window open.
+        bool stayedOpen = false;
+        testing::whenShown<QDialog>(qApp, [&](QDialog *dialog) {
+            dialog->findChild<QLineEdit *>("leLabel")->setText("Dog");
+            testing::whenShown<QMessageBox>(dialog, [](QMessageBox *box) { box->accept(); });
+            dialog->accept();
+            stayedOpen = dialog->isVisible();
+            dialog->reject();
+        });
+        manager->editCategory(&panel, entry(tree, "Kitten"));
+        QVERIFY(stayedOpen);
         QCOMPARE(entry(tree, "Kitten").parent().data().toString(), "Animals");
         QCOMPARE(db->getTagParent(db->getTagIdByLabel("Kitten")), animals);
 
         for (const QString target : { "Categories", "Documents" }) {
             answerDialog([=](QDialog *dialog) {
                 auto *view = dialog->findChild<QTreeView *>();
-                QVERIFY(!entry(view->model(), "Animals").flags());
+                QVERIFY(entry(view->model(), "Animals").flags() && !entry(view->model(), "Dog").flags());
                 view->setCurrentIndex(entry(view->model(), target));
             });
             manager->mergeCategories(&panel, { entry(tree, "Dog") });
@@ -409,6 +422,15 @@ private slots:
         pets->findChild<QToolButton *>()->click();
         QCOMPARE(buttons(sets.findChild<AssignedSetPanel *>()), "Dog/ Documents*");
         QCOMPARE(buttons(sets.findChild<HistorySetPanel *>()), "Documents");
+
+        // What is typed before a comma is assigned, and a new set leaves the history alone.
+        QTest::keyClicks(sets.findChild<QLineEdit *>(), "animals,");
+        QCOMPARE(buttons(sets.findChild<HistorySetPanel *>()), "Animals Documents");
+        answerDialog([](QDialog *) {});
+        emit sets.findChild<AssignedSetPanel *>()->createSetRequested({ dog });
+        QTRY_COMPARE(db->getTagSets().size(), 2);
+        QCOMPARE(buttons(sets.findChild<HistorySetPanel *>()), "Animals Documents");
+        pets = sets.findChild<CategorySetPanel *>();
 
         db->moveTag(dog, -1);
         db->deleteTag(documents);

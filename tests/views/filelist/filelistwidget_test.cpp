@@ -61,6 +61,14 @@ private slots:
         details()->header()->setSortIndicator(ItemModel::NameColumn, Qt::AscendingOrder);
         QCOMPARE(names(), "one.jpg two.jpg");
         QVERIFY(thumbnails()->header()->isSortIndicatorShown());
+
+        // The next list comes as it was given, too.
+        QSettings settings(folder + "test.ini", QSettings::IniFormat);
+        widget->saveSettings(&settings);
+        open("three.jpg one.jpg two.jpg");
+        widget->restoreSettings(&settings);
+        QCOMPARE(names(), "three.jpg one.jpg two.jpg");
+        QVERIFY(!thumbnails()->header()->isSortIndicatorShown());
     }
 
     void insertsBehindTheCurrentFile()

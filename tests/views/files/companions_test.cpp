@@ -315,7 +315,7 @@ private slots:
         QCOMPARE(contents("from/"), "a.jpg=a.jpg a.xmp=a.xmp");
         int rating = 0, label = 0;
         bool tagged = false;
-        CDB::instance()->getRatingColorTag(folder + "from/", "a.jpg", rating, label, tagged);
+        CDB::instance()->getRatingColorTag(folder + "from/a.jpg", rating, label, tagged);
         QCOMPARE(rating, 4);
     }
 

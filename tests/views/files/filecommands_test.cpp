@@ -43,13 +43,13 @@ class FileCommandsTest : public QObject {
     {
         writeFile(at(folder + name), name.toUtf8());
         DescriptionFile().setDescription(at(folder + name), "about " + name);
-        QVERIFY(CDB::instance()->setRating(at(folder), name, 4, 1, QDateTime::currentDateTime()) > 0);
+        QVERIFY(CDB::instance()->setRating(at(folder) + name, 4, 1, QDateTime::currentDateTime()) > 0);
     }
 
     // Which of the file, its description and its rating are there.
     QString traces(const QString &folder, const QString &name) const
     {
-        const int id = CDB::instance()->getImageId(at(folder), name);
+        const int id = CDB::instance()->getImageId(at(folder) + name);
         return QString(QFileInfo::exists(at(folder + name)) ? "F" : "-")
             + (DescriptionFile().description(at(folder + name)).isEmpty() ? "-" : "D")
             + (id > 0 && CDB::instance()->getRating(id) == 4 ? "R" : "-");

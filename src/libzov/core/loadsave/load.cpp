@@ -2,6 +2,7 @@
 #include "libzov/core/damagedfiles.h"
 #include "libzov/core/guarded.h"
 #include "libzov/core/loadsave/loadstate.h"
+#include "libzov/core/storedtexts.h"
 #include "libzov/core/table/formattable.h"
 #include "libzov/core/zov.h"
 
@@ -34,6 +35,7 @@ Attempt::Attempt(const ZOV_LOAD_PARAMS &params, bool infoOnly)
     ctx.params = params;
     ctx.state = &state;
     ctx.infoOnly = infoOnly;
+    ctx.account = ZovAccount(params.flags & ZOV_LOAD_ACCOUNT);
     ctx.imageIndex = std::max(params.imageIndex, 0);
     ctx.imageCount = 1;
     ctx.thumbnailMode = params.useEmbeddedThumb;
@@ -73,6 +75,8 @@ int Attempt::run(ZOV_STREAM *stream, const ZovReader &reader)
 
 int Attempt::handOver(ZOV_BITMAP *bitmap, ZOV_FILEINFO *info)
 {
+    if (zovHasPaths(ctx.metadata))
+        ctx.info.holds |= ZOV_HOLDS_PATHS;
     if (ctx.infoOnly) {
         ctx.info.comment = std::exchange(ctx.comment, nullptr);
         ctx.info.metadata = std::exchange(ctx.metadata, nullptr);
@@ -99,6 +103,7 @@ void zovSetDefaultLoadParams(ZOV_LOAD_PARAMS *params)
 {
     *params = {};
     params->formatIndex = -1;
+    params->flags = ZOV_LOAD_ACCOUNT;
     params->linePadding = 4;
     params->backgroundLevel = 255;
     params->rawWidth = 768;
@@ -156,6 +161,15 @@ static std::vector<int> candidatesFor(ZOV_STREAM *stream, const ZOV_LOAD_PARAMS 
     return candidates;
 }
 
+static bool isVouchedFor(const ZOV_LOAD_CONTEXT &ctx, const ZOV_FORMAT &format)
+{
+    const uint32_t doubts = ZOV_INFO_PREVIEW_ONLY | ZOV_INFO_FROM_THUMBNAIL | ZOV_INFO_GUESSED;
+    // What can't be read of a file is a loss of its own.
+    const bool isClosed = ctx.account.isClosed() || (ctx.info.flags & ZOV_INFO_DAMAGED);
+    const bool allIsTold = (format.flags & ZOV_FORMAT_TELLS_ALL) || ((format.flags & ZOV_FORMAT_ACCOUNTS) && isClosed);
+    return allIsTold && !ctx.account.keepsOriginal() && !(ctx.info.flags & doubts);
+}
+
 // Without a bitmap it is a probe.
 static int dispatch(ZOV_STREAM *stream, ZOV_BITMAP *bitmap, const ZOV_LOAD_PARAMS &params, ZOV_FILEINFO *info)
 {
@@ -165,9 +179,14 @@ static int dispatch(ZOV_STREAM *stream, ZOV_BITMAP *bitmap, const ZOV_LOAD_PARAM
         std::rewind(stream->file);
         Attempt attempt(params, !bitmap);
         ZOV_LOAD_CONTEXT &ctx = attempt.ctx;
-        if ((params.flags & ZOV_LOAD_SHOW_DAMAGED) && (format.flags & ZOV_FORMAT_TELLS_ALL))
+        if ((params.flags & ZOV_LOAD_SHOW_DAMAGED) && (format.flags & (ZOV_FORMAT_TELLS_ALL | ZOV_FORMAT_ACCOUNTS)))
             ctx.params.flags |= ZOV_LOAD_ACCEPT_DAMAGED;
         const int status = attempt.run(stream, format.load);
+        if (std::ferror(stream->file)) {
+            if (status)
+                return status == ZOV_ABORTED ? status : ZOV_READ_ERROR;
+            ctx.info.flags |= ZOV_INFO_UNREAD | ZOV_INFO_DAMAGED;
+        }
         if (status == ZOV_NOT_THIS_FORMAT || (status == ZOV_BAD_DATA && refusal == ZOV_BAD_DATA))
             continue;
         std::snprintf(lastMessage, sizeof lastMessage, "%s", status ? ctx.message : "");
@@ -178,10 +197,8 @@ static int dispatch(ZOV_STREAM *stream, ZOV_BITMAP *bitmap, const ZOV_LOAD_PARAM
         if (status)
             return status;
         ctx.info.formatIndex = int16_t(index);
-        if (format.flags & ZOV_FORMAT_DOCUMENT)
-            ctx.info.holds |= ZOV_HOLDS_DOCUMENT;
-        const uint32_t doubts = ZOV_INFO_PREVIEW_ONLY | ZOV_INFO_FROM_THUMBNAIL | ZOV_INFO_GUESSED;
-        if ((format.flags & ZOV_FORMAT_TELLS_ALL) && !(ctx.info.flags & doubts))
+        ctx.info.holds |= ctx.account.holds() | (format.flags & ZOV_FORMAT_DOCUMENT ? ZOV_HOLDS_DOCUMENT : 0);
+        if (isVouchedFor(ctx, format))
             ctx.info.holds |= ZOV_HOLDS_NO_MORE;
         if (!*ctx.info.formatName)
             std::snprintf(ctx.info.formatName, sizeof ctx.info.formatName, "%s", format.description);
@@ -197,12 +214,25 @@ static int whyNotOpened(const char *path)
     return isEmpty ? ZOV_NOT_THIS_FORMAT : ZOV_CANNOT_OPEN;
 }
 
+// Some codecs open the file by themselves, and call a disk that breaks off a damaged file.
+static bool hasDiskFailed(ZOV_STREAM *stream)
+{
+    char last;
+    if (!std::ferror(stream->file) && zovSeek(stream, stream->size - 1))
+        zovRead(&last, 1, 1, stream);
+    return std::ferror(stream->file);
+}
+
 static int loadFile(const char *path, ZOV_BITMAP *bitmap, const ZOV_LOAD_PARAMS &params, ZOV_FILEINFO *info)
 {
     clearResults(bitmap, info);
     *lastMessage = 0;
     const ZovStreamPtr stream = zovOpenFileForReading(path);
-    return stream ? zovGuarded([&] { return dispatch(stream.get(), bitmap, params, info); }) : whyNotOpened(path);
+    const int status
+        = stream ? zovGuarded([&] { return dispatch(stream.get(), bitmap, params, info); }) : whyNotOpened(path);
+    if (info && status && (status == ZOV_CANNOT_OPEN || status == ZOV_ABORTED || (stream && hasDiskFailed(stream.get()))))
+        info->flags = ZOV_INFO_UNREAD;
+    return status;
 }
 
 int zovLoadBitmap(const char *path, ZOV_BITMAP *bitmap, const ZOV_LOAD_PARAMS *params, ZOV_FILEINFO *info)

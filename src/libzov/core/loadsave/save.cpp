@@ -3,6 +3,7 @@
 #include "libzov/core/guarded.h"
 #include "libzov/core/loadsave/savestate.h"
 #include "libzov/core/savefile.h"
+#include "libzov/core/storedtexts.h"
 #include "libzov/core/table/formattable.h"
 #include "libzov/core/zov.h"
 
@@ -53,7 +54,39 @@ static ZOV_SAVE_PARAMS withFormatFor(const char *path, const ZOV_SAVE_PARAMS *gi
     return params;
 }
 
-static ZOV_SAVE_CONTEXT contextOf(const ZOV_BITMAP &bitmap, const ZOV_SAVE_PARAMS &params)
+bool zovSaveWants(const ZOV_SAVE_PARAMS &params, int blockType)
+{
+    switch (blockType) {
+    case ZOV_BLOCK_EXIF:
+    case ZOV_BLOCK_TEXT_PAIRS:
+        return params.keepExif;
+    case ZOV_BLOCK_XMP:
+    case ZOV_BLOCK_EXTENDED_XMP:
+        return params.keepXmp;
+    case ZOV_BLOCK_PHOTOSHOP:
+        return params.keepIptc;
+    case ZOV_BLOCK_ICC:
+        return params.flags & ZOV_SAVE_KEEP_ICC;
+    }
+    return true;
+}
+
+// What the writer is to store, as a list of its own. The data stay the picture's.
+static std::vector<ZOV_METADATA_BLOCK> blocksToStore(const ZOV_METADATA_BLOCK *block, const ZOV_SAVE_PARAMS &params)
+{
+    std::vector<ZOV_METADATA_BLOCK> blocks;
+    for (; block; block = block->next) {
+        if (block->data && block->size > 0 && zovSaveWants(params, block->type)
+            && zovFormatStores(params.formatIndex, *block))
+            blocks.push_back(*block);
+    }
+    for (size_t i = 0; i < blocks.size(); ++i)
+        blocks[i].next = i + 1 < blocks.size() ? &blocks[i + 1] : nullptr;
+    return blocks;
+}
+
+static ZOV_SAVE_CONTEXT contextOf(
+    const ZOV_BITMAP &bitmap, const std::vector<ZOV_METADATA_BLOCK> &blocks, const ZOV_SAVE_PARAMS &params)
 {
     const bool trueColor = bitmap.type & ZOV_TRUE_COLOR;
     ZOV_SAVE_CONTEXT ctx = {};
@@ -72,8 +105,9 @@ static ZOV_SAVE_CONTEXT contextOf(const ZOV_BITMAP &bitmap, const ZOV_SAVE_PARAM
     ctx.bitsPerComponent = bitmap.bitsPerComponent;
     ctx.components = bitmap.components;
     ctx.colorMap = bitmap.colorMap;
-    ctx.metadata = bitmap.metadata;
-    ctx.comment = bitmap.comment;
+    ctx.metadata = blocks.empty() ? nullptr : blocks.data();
+    if (bitmap.comment && *bitmap.comment && zovFormatStores(params.formatIndex, zovCommentBlock(bitmap.comment)))
+        ctx.comment = bitmap.comment;
     ctx.params = params;
     ctx.formatIndex = params.formatIndex;
     return ctx;
@@ -92,7 +126,8 @@ static int runWriter(
             zovMirrorRows(&plain);
     }
     ZovSaveState state(plain.data ? plain : bitmap, params);
-    ZOV_SAVE_CONTEXT ctx = contextOf(state.bitmap, params);
+    const std::vector<ZOV_METADATA_BLOCK> blocks = blocksToStore(state.bitmap.metadata, params);
+    ZOV_SAVE_CONTEXT ctx = contextOf(state.bitmap, blocks, params);
     ctx.state = &state;
     const int status = writer(&ctx);
     return ctx.aborted ? ZOV_ABORTED : status ? status : state.failure;

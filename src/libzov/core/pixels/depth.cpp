@@ -24,8 +24,8 @@ static Depth depthOf(int mode)
         return { ZOV_BINARY, 2 };
     if (mode >= ZOV_TO_4_GREYS && mode <= ZOV_TO_256_GREYS)
         return { ZOV_GREY, counts[mode - ZOV_TO_4_GREYS] };
-    if (mode >= ZOV_TO_8_COLORS && mode <= ZOV_TO_256_COLORS)
-        return { ZOV_COLORS, counts[mode - ZOV_TO_8_COLORS + 1] };
+    if (mode >= ZOV_TO_4_COLORS && mode <= ZOV_TO_256_COLORS)
+        return { ZOV_COLORS, counts[mode - ZOV_TO_4_COLORS] };
     if (mode >= ZOV_TO_RGB && mode <= ZOV_TO_ARGB)
         return { trueColorTypes[mode - ZOV_TO_RGB], 0 };
     return {};

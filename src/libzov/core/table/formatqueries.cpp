@@ -1,3 +1,4 @@
+#include "libzov/core/storedtexts.h"
 #include "libzov/core/table/formattable.h"
 #include "libzov/core/zov.h"
 
@@ -11,12 +12,6 @@ static std::vector<ZOV_SAVE_TYPE> saveTypesOf(const ZOV_FORMAT &format)
         format.types(types.data());
     types.erase(std::find_if(types.begin(), types.end(), [](const auto &t) { return t.type == -1; }), types.end());
     return types;
-}
-
-static bool isOneOf(int index, std::initializer_list<std::string_view> names)
-{
-    const char *name = zovGetFormatName(index);
-    return name && std::find(names.begin(), names.end(), name) != names.end();
 }
 
 int zovDescribeFormat(int index, ZOV_FORMAT_INFO *info, int)
@@ -99,26 +94,14 @@ int zovFormatSupportsAlpha(int index)
     return std::any_of(types.begin(), types.end(), [](const auto &t) { return t.type & ZOV_ANY_ALPHA; });
 }
 
-int zovFormatSupportsComment(int index)
+bool zovFormatStores(int index, const ZOV_METADATA_BLOCK &block)
 {
-    return isOneOf(index, { "jpeg", "jpegli", "tiff", "png", "gif", "sct", "tga" });
+    return zovFormatIsWritable(index) && zovFormatAt(index)->stores && zovFormatAt(index)->stores(block);
 }
 
-int zovFormatKeepsMetadata(int index)
+bool zovFormatStores(int index, int blockType)
 {
-    return isOneOf(index, { "jpeg", "jpegli", "tiff", "png", "webp", "heic", "avif", "jpegxl", "psd" });
-}
-
-int zovFormatCanStoreBlocks(const ZOV_METADATA_BLOCK *list, int index)
-{
-    if (zovHasMetadataBlock(list, ZOV_BLOCK_PHOTOSHOP))
-        return isOneOf(index, { "jpeg", "jpegli", "tiff", "png", "psd" });
-    if (zovHasMetadataBlock(list, ZOV_BLOCK_XMP) && !zovHasMetadataBlock(list, ZOV_BLOCK_EXIF)
-        && isOneOf(index, { "gif" }))
-        return 1;
-    if (zovHasMetadataBlock(list, ZOV_BLOCK_EXIF) || zovHasMetadataBlock(list, ZOV_BLOCK_XMP))
-        return zovFormatKeepsMetadata(index);
-    return 1;
+    return zovFormatStores(index, ZOV_METADATA_BLOCK{ blockType, 0, nullptr, nullptr });
 }
 
 static bool accepts(const ZOV_SAVE_TYPE &entry, const ZOV_BITMAP &bitmap)

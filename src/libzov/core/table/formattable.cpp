@@ -50,8 +50,14 @@ int zovInit(int allFormats, const char *pluginFolder, int)
         return ZOV_OK;
     for (const ZOV_FORMAT *format : zovOrderedFormats(allFormats))
         addEntry(*format);
-    for (const ZOV_FORMAT &format : zovLoadPlugins(pluginFolder))
+    for (ZOV_FORMAT &format : zovLoadPlugins(pluginFolder)) {
+        // Another encoder for a known kind of file, from before a row said that.
+        for (const Entry &known : table().entries) {
+            if (!format.stores && format.extensions && known.defaultExtension == format.extensions)
+                format.stores = known.format.stores;
+        }
         addEntry(format);
+    }
     return ZOV_OK;
 }
 
@@ -106,10 +112,12 @@ bool zovFormatHasExtension(const ZOV_FORMAT &format, std::string_view extension)
 bool zovNeedsAllFormats(const char *path)
 {
     const std::string_view extension = zovExtensionOf(path);
-    const auto reads = [=](const ZOV_FORMAT &format) { return format.load && zovFormatHasExtension(format, extension); };
     const auto &entries = table().entries;
-    if (std::any_of(entries.begin(), entries.end(), [&](const Entry &entry) { return reads(entry.format); }))
-        return false;
     const auto all = zovOrderedFormats(true);
-    return std::any_of(all.begin(), all.end(), [&](const ZOV_FORMAT *format) { return reads(*format); });
+    return std::any_of(all.begin(), all.end(), [&](const ZOV_FORMAT *format) {
+        const auto isSame
+            = [format](const Entry &entry) { return !std::strcmp(entry.format.shortName, format->shortName); };
+        return format->load && zovFormatHasExtension(*format, extension)
+            && std::none_of(entries.begin(), entries.end(), isSame);
+    });
 }

@@ -2,6 +2,21 @@
 
 #include <initializer_list>
 
+bool zovStoresExifAndXmp(const ZOV_METADATA_BLOCK &block)
+{
+    return block.type == ZOV_BLOCK_EXIF || block.type == ZOV_BLOCK_XMP || block.type == ZOV_BLOCK_ICC;
+}
+
+bool zovStoresProfile(const ZOV_METADATA_BLOCK &block)
+{
+    return block.type == ZOV_BLOCK_ICC || zovStoresResolution(block);
+}
+
+bool zovStoresResolution(const ZOV_METADATA_BLOCK &block)
+{
+    return block.type == ZOV_BLOCK_RESOLUTION;
+}
+
 static void list(ZOV_SAVE_TYPE *types, std::initializer_list<uint16_t> masks)
 {
     for (const uint16_t mask : masks)

@@ -71,7 +71,9 @@ static void parseChunk(std::string_view name, ByteReader in, IffPicture *iff, ZO
         iff->height = in.be16();
         in.skip(4);
         iff->planes = in.u8();
-        iff->hasMaskPlane = in.u8() == 1;
+        const int masking = in.u8();
+        iff->hasMaskPlane = masking == 1;
+        ctx->info.holds |= masking ? ZOV_HOLDS_CHANNELS : 0; // transparency that we don't show
         iff->compression = in.u8();
     } else if (name == "CMAP") {
         iff->colorCount = int(std::min<size_t>(in.size() / 3, 256));
@@ -102,6 +104,8 @@ static void parseChunk(std::string_view name, ByteReader in, IffPicture *iff, ZO
         iff->yDpi = in.be16();
     } else if (name == "ANNO" && !in.atEnd()) {
         zovAddComment(ctx, reinterpret_cast<const char *>(in.current()), int(in.size()));
+    } else if (name != "GRAB" && name != "DEST") {
+        ctx->account.addUnknown(int64_t(in.size())); // author, cycling colours and more
     }
 }
 

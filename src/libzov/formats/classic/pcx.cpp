@@ -195,8 +195,8 @@ static int zovWriteDcx(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 
 static const ZOV_FORMAT rows[] = {
     { "pcx", "Zsoft Publisher's Paintbrush", "pcx,pcc,dcx", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadPcx,
-        zovWritePcx, zovPcxSaveTypes },
+        zovWritePcx, zovPcxSaveTypes, nullptr, nullptr, nullptr, nullptr, zovStoresResolution },
     { "dcx", "Zsoft Multi-page Paintbrush", "dcx", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadDcx, zovWriteDcx,
-        zovPcxSaveTypes, nullptr, nullptr, &dcxWriter },
+        zovPcxSaveTypes, nullptr, nullptr, &dcxWriter, nullptr, zovStoresResolution },
 };
 static const ZovFormatFamily family(rows);

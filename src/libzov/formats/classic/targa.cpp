@@ -4,6 +4,7 @@
 #include "libzov/formats/sharedreaders.h"
 
 #include <algorithm>
+#include <string>
 
 namespace {
 
@@ -77,6 +78,31 @@ static ZOV_IMAGE_HEADER imageHeaderOf(const TargaHeader &tga, const char *descri
     return header;
 }
 
+// Newer files end with the places of two areas: one with author and comment, the other with what programs like.
+static void readAreas(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
+{
+    constexpr int footSize = 26, authorSize = 41, commentSize = 324, commentLine = 81;
+    const int64_t position = zovTell(stream);
+    uint8_t foot[footSize], texts[2 + authorSize + commentSize];
+    zovSeek(stream, std::max<int64_t>(stream->size - footSize, 0));
+    ByteReader in(foot, zovRead(foot, 1, sizeof foot, stream));
+    const uint32_t extension = in.le32(), developer = in.le32();
+    const bool isNew = in.match("TRUEVISION-XFILE");
+    if (isNew && developer)
+        ctx->account.addMetadata();
+    if (isNew && extension && zovSeek(stream, extension) && zovRead(texts, sizeof texts, 1, stream) == 1) {
+        ByteReader area(texts, sizeof texts);
+        area.skip(2);
+        for (int size = authorSize; area.left(); size = commentLine) {
+            std::string text(area.sub(size).cString());
+            text.erase(text.find_last_not_of(' ') + 1);
+            if (!text.empty())
+                zovAddComment(ctx, ((ctx->comment ? "\n" : "") + text).c_str());
+        }
+    }
+    zovSeek(stream, position);
+}
+
 int zovReadTarga(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const char *description)
 {
     uint8_t bytes[18];
@@ -86,6 +112,8 @@ int zovReadTarga(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const char *descript
     if (!in.ok() || !tga.isValid())
         return ZOV_NOT_THIS_FORMAT;
     zovReadComment(stream, ctx, tga.idLength);
+    if (ctx->infoOnly || ctx->account.isWanted())
+        readAreas(stream, ctx);
     uint8_t palette[256][4] = {};
     if (readColorMap(stream, tga, palette))
         return ZOV_NOT_THIS_FORMAT;
@@ -131,6 +159,11 @@ static void zovTargaRleEncode(ZOV_STREAM *stream, const uint8_t *line, int width
     }
 }
 
+static bool storesInTarga(const ZOV_METADATA_BLOCK &block)
+{
+    return block.type == ZOV_BLOCK_COMMENT && block.size < 255;
+}
+
 static int zovWriteTarga(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 {
     if (!zovSidesFitIn16Bits(ctx))
@@ -143,8 +176,7 @@ static int zovWriteTarga(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
     header.paletteFlags = mapped ? ZOV_PALETTE_BGR : 0;
 
     return zovSaveWith(source, ctx, &header, [&](ZOV_STREAM *stream) {
-        const size_t commentLength = ctx->comment ? std::strlen(ctx->comment) : 0;
-        const int idLength = commentLength && commentLength < 255 ? int(commentLength) + 1 : 0;
+        const int idLength = ctx->comment ? int(std::strlen(ctx->comment)) + 1 : 0;
         const int type = (mapped ? Mapped : bits > 8 ? TrueColor : Grey) | (coded ? CodedFlag : 0);
         for (const int value : { idLength, int(mapped), type, 0, 0, 0, int(mapped), mapped ? 24 : 0 })
             zovWriteByte(value, stream);
@@ -165,6 +197,6 @@ static int zovWriteTarga(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 
 static const ZOV_FORMAT rows[] = {
     { "tga", "Truevision Targa", "tga,targa,pix,bpx,ivb", ZOV_FORMAT_TELLS_ALL, loadTarga, zovWriteTarga,
-        zovCommonSaveTypes },
+        zovCommonSaveTypes, nullptr, nullptr, nullptr, nullptr, storesInTarga },
 };
 static const ZovFormatFamily family(rows);

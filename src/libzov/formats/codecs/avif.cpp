@@ -1,5 +1,6 @@
 // AVIF through libavif. The picture is delivered cropped, turned and mirrored as the file says.
 #include "libzov/core/parallel.h"
+#include "libzov/formats/codecs/boxes.h"
 #include "libzov/formats/codecs/codecsupport.h"
 #include "libzov/formats/codecs/codedcolours.h"
 #include "platform/quietlibraries.h"
@@ -190,12 +191,11 @@ static int zovReadAvif(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     const Avif *avif = zovCodec<Avif>();
     if (!avif)
         return ZOV_CODEC_FAILED;
-    // The codec passes over the item that joins a picture with its gain map.
-    const bool hasGainMap = zovPeek(stream, 4096).find("tmap") != std::string::npos;
     const platform::QuietLibraries quiet;
     StreamInput input(stream);
     const auto decoder = zovOwned(avif->avifDecoderCreate(), avif->avifDecoderDestroy);
     decoder->strictFlags = AVIF_STRICT_DISABLED;
+    decoder->imageDimensionLimit = ZOV_MAX_SIDE; // the number of pixels has a limit of its own
     decoder->ignoreExif = !zovLoadWantsBlock(ctx, ZOV_BLOCK_EXIF);
     decoder->ignoreXMP = !zovLoadWantsBlock(ctx, ZOV_BLOCK_XMP);
     avif->avifDecoderSetIO(decoder.get(), &input);
@@ -210,8 +210,6 @@ static int zovReadAvif(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     const avifImage *image = decoder->image;
     if (image->matrixCoefficients != AVIF_MATRIX_COEFFICIENTS_IDENTITY)
         ctx->info.holds |= ZOV_CODED_WITH_LOSS;
-    if (hasGainMap)
-        ctx->info.holds |= ZOV_HOLDS_PICTURES;
     zovAddExifStructure(ctx, image->exif.data, image->exif.size);
     if (image->xmp.size)
         zovAddMetadataBlock(ctx, ZOV_BLOCK_XMP, image->xmp.data, image->xmp.size);
@@ -220,6 +218,8 @@ static int zovReadAvif(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     coloursOf(*image).addProfile(ctx);
     ctx->imageCount = std::max(decoder->imageCount, 1);
     ctx->imageIndex = std::min(ctx->imageIndex, ctx->imageCount - 1);
+    zovAccountForHeifItems(stream, ctx, ctx->imageCount);
+    zovAccountForBoxes(stream, ctx, { "ftyp", "meta", "mdat", ctx->imageCount > 1 ? "moov" : "meta" });
     if (ctx->infoOnly)
         return beginPicture(*decoder, viewOf(*avif, *image), ctx);
     if (int status = zovLoadProgress(ctx, 0))
@@ -250,6 +250,8 @@ static int zovWriteAvif(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
     const Avif *avif = zovCodec<Avif>();
     if (!avif)
         return ZOV_CODEC_FAILED;
+    if (int64_t(ctx->width) * ctx->height > AVIF_DEFAULT_IMAGE_SIZE_LIMIT) // the codec reads no more
+        return ZOV_BAD_ARGUMENT;
     ZovSavePixels pixels;
     if (int status = pixels.take(ctx, ctx->bitsPerPixel == 32 ? 4 : 3))
         return status;
@@ -291,7 +293,7 @@ static int zovWriteAvif(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "avif", "AVIF", "avif", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadAvif, zovWriteAvif, zovKolorRawSaveTypes,
-        [] { return zovCodecIsInstalled(libraryName); } },
+    { "avif", "AVIF", "avif", ZOV_FORMAT_PROBED | ZOV_FORMAT_ACCOUNTS, zovReadAvif, zovWriteAvif, zovKolorRawSaveTypes,
+        [] { return zovCodecIsInstalled(libraryName); }, nullptr, nullptr, nullptr, zovStoresExifAndXmp },
 };
 static const ZovFormatFamily family(rows);

@@ -134,18 +134,17 @@ int zovCollect(const std::function<int(ZOV_STREAM *)> &write, std::vector<uint8_
     return ZOV_OK;
 }
 
-static std::string_view bytesOfBlock(const ZOV_SAVE_CONTEXT *ctx, int type, bool keep)
+static std::string_view bytesOfBlock(const ZOV_SAVE_CONTEXT *ctx, int type)
 {
-    const ZOV_METADATA_BLOCK *block = keep ? zovFindMetadataBlock(ctx->metadata, type) : nullptr;
-    if (!block || !block->data || block->size <= 0)
-        return {};
-    return { reinterpret_cast<const char *>(block->data), size_t(block->size) };
+    const ZOV_METADATA_BLOCK *block = zovFindMetadataBlock(ctx->metadata, type);
+    return block ? std::string_view(reinterpret_cast<const char *>(block->data), size_t(block->size))
+                 : std::string_view();
 }
 
 ZovKeptBlocks::ZovKeptBlocks(const ZOV_SAVE_CONTEXT *ctx)
-    : xmp(bytesOfBlock(ctx, ZOV_BLOCK_XMP, ctx->params.keepXmp))
+    : xmp(bytesOfBlock(ctx, ZOV_BLOCK_XMP))
 {
-    const std::string_view block = bytesOfBlock(ctx, ZOV_BLOCK_EXIF, ctx->params.keepExif);
+    const std::string_view block = bytesOfBlock(ctx, ZOV_BLOCK_EXIF);
     if (block.substr(0, exifPrefix.size()) == exifPrefix) {
         exif = block.substr(exifPrefix.size());
         if (!zovExifGetOrientation(ctx->metadata, &orientation) || orientation < 1 || orientation > 8)
@@ -154,7 +153,7 @@ ZovKeptBlocks::ZovKeptBlocks(const ZOV_SAVE_CONTEXT *ctx)
 
     // Inks are written as RGB, which their profile does not describe.
     constexpr size_t colorSpaceOffset = 16;
-    const std::string_view profile = bytesOfBlock(ctx, ZOV_BLOCK_ICC, ctx->params.flags & ZOV_SAVE_KEEP_ICC);
+    const std::string_view profile = bytesOfBlock(ctx, ZOV_BLOCK_ICC);
     const bool isGrey = ctx->sourceType == ZOV_GREY || ctx->sourceType == ZOV_BINARY;
     if (profile.size() > 128 && profile.substr(colorSpaceOffset, 4) == (isGrey ? "GRAY" : "RGB "))
         icc = profile;
@@ -169,6 +168,8 @@ static int channelsNeeded(const ZOV_SAVE_CONTEXT *ctx)
 
 int ZovSavePixels::take(ZOV_SAVE_CONTEXT *ctx, int wantedChannels)
 {
+    if (!zovCodecSizeIsSane(ctx->width, ctx->height))
+        return ZOV_BAD_ARGUMENT;
     channels = wantedChannels ? wantedChannels : channelsNeeded(ctx);
     ZOV_SAVE_HEADER header;
     zovInitSaveHeader(&header);

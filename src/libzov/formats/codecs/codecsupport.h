@@ -29,7 +29,7 @@ bool zovHasBrand(ZOV_STREAM *stream, std::initializer_list<std::string_view> bra
 
 // The threads that a codec may use; 1 where the caller has switched parallel work off.
 int zovCodecThreads(int64_t width, int64_t height);
-// Asked before a codec takes memory for a size that the file claims.
+// Asked before a codec takes memory for a size that the file claims, and before such a file is written.
 bool zovCodecSizeIsSane(int64_t width, int64_t height);
 
 ZOV_IMAGE_HEADER zovCodecHeader(int width, int height, int channels, int fileBits, int compression);
@@ -59,7 +59,7 @@ private:
 // What a coder writes to a stream
 int zovCollect(const std::function<int(ZOV_STREAM *)> &write, std::vector<uint8_t> *coded);
 
-// The blocks that a save is to keep; empty where there is none.
+// The blocks that a save is to store; empty where there is none.
 struct ZovKeptBlocks {
     explicit ZovKeptBlocks(const ZOV_SAVE_CONTEXT *ctx);
 

@@ -26,6 +26,7 @@ public:
     int loadPage(QSizeF size, QStringList arguments, const QStringList &job);
     int loadPageOfUnknownSize(const QStringList &arguments, const QStringList &job);
     QStringList pageSelection() const;
+    // Empty when the page keeps its size. Else the caller turns it with the page.
     QSizeF chosenPaper() const { return QSizeF(ctx->params.pdfPageWidth, ctx->params.pdfPageHeight); }
 
 private:
@@ -219,8 +220,9 @@ static int zovReadPdf(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         return status;
     QStringList arguments = interpreter.pageSelection() << "-dUseCropBox"
                                                         << "-dPrinted=false";
-    if (!interpreter.chosenPaper().isEmpty()) {
-        size = interpreter.chosenPaper();
+    if (const QSizeF paper = interpreter.chosenPaper(); !paper.isEmpty()) {
+        const bool lies = size.width() > size.height();
+        size = lies == (paper.width() > paper.height()) ? paper : paper.transposed();
         arguments << "-dPDFFitPage";
     }
     return interpreter.loadPage(size, arguments, { "-f", "document" });
@@ -298,8 +300,10 @@ static int readPostScript(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, bool encaps
     ctx->imageCount = std::max(structure.pages, 1);
     ctx->imageIndex = std::min(ctx->imageIndex, ctx->imageCount - 1);
     const QStringList pages = ctx->imageIndex ? interpreter.pageSelection() : QStringList();
-    return interpreter.chosenPaper().isEmpty() ? interpreter.loadPageOfUnknownSize(pages, job)
-                                               : interpreter.loadPage(interpreter.chosenPaper(), pages, job);
+    QSizeF paper = interpreter.chosenPaper();
+    if (box.right() > paper.width() && box.right() <= paper.height())
+        paper.transpose();
+    return paper.isEmpty() ? interpreter.loadPageOfUnknownSize(pages, job) : interpreter.loadPage(paper, pages, job);
 }
 
 static int zovReadEps(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
@@ -317,8 +321,8 @@ static const ZOV_FORMAT rows[] = {
     { "eps", "Encapsulated Postscript", "eps,epsf,epi", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadEps, nullptr,
         nullptr, [] { return zovGhostscriptAvailable() != 0; } },
     { "ps", "Postscript", "ps,prn", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadPostScript, zovWritePostScript,
-        zovPcxSaveTypes },
+        zovPcxSaveTypes, nullptr, nullptr, nullptr, nullptr, zovStoresResolution },
     { "pdf", "Portable Document Format", "pdf,ai", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadPdf, zovWritePdf,
-        nullptr, nullptr, nullptr, &zovPdfPages },
+        nullptr, nullptr, nullptr, &zovPdfPages, nullptr, zovStoresProfile },
 };
 static const ZovFormatFamily family(rows);

@@ -54,6 +54,12 @@ static int writeMetadataSegments(const QString &path, ZOV_SAVE_CONTEXT *ctx, QBy
     return ZOV_OK;
 }
 
+// The program takes all colours for sRGB.
+static bool storesBesidePicture(const ZOV_METADATA_BLOCK &block)
+{
+    return block.type != ZOV_BLOCK_ICC && zovStoresJpegSegments(block);
+}
+
 static int zovWriteGuetzli(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 {
     constexpr int lowestQuality = 84;
@@ -86,6 +92,6 @@ static int zovWriteGuetzli(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 
 static const ZOV_FORMAT rows[] = {
     { "guetzli", "Guetzli JPEG", "jpg", 0, nullptr, zovWriteGuetzli, zovJpegSaveTypes,
-        [] { return zovFindComponentFile(programName) != 0; } },
+        [] { return zovFindComponentFile(programName) != 0; }, nullptr, nullptr, nullptr, storesBesidePicture },
 };
 static const ZovFormatFamily family(rows);

@@ -1,12 +1,13 @@
 // HEIC through libheif. The codec crops, turns and mirrors the picture as the file says.
+#include "libzov/formats/codecs/boxes.h"
 #include "libzov/formats/codecs/codecsupport.h"
 #include "libzov/formats/codecs/codedcolours.h"
+#include "libzov/formats/codecs/heifsizes.h"
 #include "platform/quietlibraries.h"
 
 #include <libheif/heif.h>
 
 #include <algorithm>
-#include <cmath>
 #include <cstring>
 #include <vector>
 
@@ -227,18 +228,20 @@ static int decodePicture(
     return zovPutPicture(ctx, pixels, stride);
 }
 
-// The codec takes memory for the size that a grid of tiles names, whatever the tiles hold and the
-// picture's own size says. It knows a limit for the longer side alone.
+// The codec takes memory for the size that a grid of tiles or a coded picture names, whatever the picture's own size
+// says. It limits each side alone, and counts the encoder's blocks in full.
 static bool limitSize(const Heif &heif, heif_context *file, const heif_image_handle *picture,
-    const ZOV_IMAGE_HEADER &header, int64_t fileSize)
+    const ZOV_IMAGE_HEADER &header, ZOV_STREAM *stream)
 {
-    constexpr int largestTile = 4096;
-    constexpr int64_t alwaysPlausible = 32 << 20, mostPixelsPerByte = 8192;
-    const int64_t mostPixels = alwaysPlausible + mostPixelsPerByte * fileSize;
+    constexpr int largestTile = 4096, largestBlock = 64;
+    constexpr uint64_t alwaysPlausible = 32 << 20, mostPixelsPerByte = 8192;
+    const uint64_t mostPixels = alwaysPlausible + mostPixelsPerByte * stream->size;
     const int longerSide = std::max({ heif.heif_image_handle_get_ispe_width(picture),
         heif.heif_image_handle_get_ispe_height(picture), largestTile });
-    heif.heif_context_set_maximum_image_size_limit(file, int(std::min<double>(longerSide, std::sqrt(mostPixels))) + 1);
-    return int64_t(header.width) * header.height <= mostPixels;
+    const int limit = (longerSide + largestBlock - 1) / largestBlock * largestBlock + 1;
+    heif.heif_context_set_maximum_image_size_limit(file, limit);
+    return uint64_t(header.width) * header.height <= mostPixels
+        && (uint64_t(limit) * limit <= mostPixels || zovLargestHeifPicture(stream) <= mostPixels);
 }
 
 static int zovReadHeic(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
@@ -251,6 +254,7 @@ static int zovReadHeic(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         return ZOV_CODEC_FAILED;
     const platform::QuietLibraries quiet;
     const auto file = zovOwned(heif->heif_context_alloc(), heif->heif_context_free);
+    heif->heif_context_set_maximum_image_size_limit(file.get(), ZOV_MAX_SIDE); // until the size is known
     if (int status = statusOf(heif->heif_context_read_from_reader(file.get(), &streamReader, stream, nullptr), ctx))
         return status;
     const std::vector<heif_item_id> pictures = picturesOf(*heif, file.get());
@@ -265,8 +269,7 @@ static int zovReadHeic(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         heif->heif_image_handle_get_height(picture), heif->heif_image_handle_has_alpha_channel(picture) ? 4 : 3,
         std::clamp(heif->heif_image_handle_get_luma_bits_per_pixel(picture), 8, 16), ZOV_COMPRESSION_OTHER);
     std::strcpy(header.compressionText, "HEVC");
-    if (!zovCodecSizeIsSane(header.width, header.height)
-        || !limitSize(*heif, file.get(), picture, header, stream->size))
+    if (!zovCodecSizeIsSane(header.width, header.height) || !limitSize(*heif, file.get(), picture, header, stream))
         return ZOV_CORRUPT;
     readMetadata(*heif, picture, ctx);
     ctx->info.flags |= ZOV_INFO_ORIENTATION_APPLIED;
@@ -274,6 +277,8 @@ static int zovReadHeic(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     if (heif->heif_image_handle_get_number_of_depth_images(picture) > 0
         || heif->heif_image_handle_get_number_of_auxiliary_images(picture, LIBHEIF_AUX_IMAGE_FILTER_OMIT_ALPHA) > 0)
         ctx->info.holds |= ZOV_HOLDS_PICTURES;
+    zovAccountForHeifItems(stream, ctx, ctx->imageCount);
+    zovAccountForBoxes(stream, ctx, { "ftyp", "meta", "mdat" });
     if (ctx->infoOnly)
         return zovLoadBegin(ctx, &header);
     if (int status = zovLoadProgress(ctx, 0))
@@ -377,7 +382,7 @@ static int zovWriteHeic(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "heic", "HEIC", "heic,heif", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadHeic, zovWriteHeic,
-        zovKolorRawSaveTypes, [] { return zovCodecIsInstalled(libraryName); } },
+    { "heic", "HEIC", "heic,heif", ZOV_FORMAT_PROBED | ZOV_FORMAT_ACCOUNTS, zovReadHeic, zovWriteHeic,
+        zovKolorRawSaveTypes, [] { return zovCodecIsInstalled(libraryName); }, nullptr, nullptr, nullptr, zovStoresExifAndXmp },
 };
 static const ZovFormatFamily family(rows);

@@ -2,6 +2,7 @@
 #include "libzov/core/parallel.h"
 #include "libzov/core/pixels/colorspaces.h"
 #include "libzov/formats/codecs/codecsupport.h"
+#include "libzov/metadata/photoshopresources.h"
 #include "platform/isolation.h"
 
 #include <openjpeg.h>
@@ -147,6 +148,11 @@ static int dpiOf(uint16_t numerator, uint16_t denominator, int8_t exponent)
 static void readBox(std::string_view name, ByteReader in, Layout *layout, ZOV_LOAD_CONTEXT *ctx)
 {
     constexpr uint32_t cmykSpace = 12;
+    constexpr size_t mostSwitches = 32;
+    constexpr std::string_view exifMark("\x05\x37\xCD\xAB\x9D\x0C\x44\x31\xA7\x2A\xFA\x56\x1F\x2A\x11\x3E", 16),
+        photoshopMark("\x2C\x4C\x01\x00\x85\x04\x40\xB9\xA0\x3E\x56\x21\x48\xD6\xDF\xEB", 16);
+    constexpr std::string_view plainBoxes[]
+        = { "jP  ", "ftyp", "rreq", "ihdr", "bpcc", "cmap", "cdef", "jp2c", "free", "skip" };
     if (name == "colr") {
         const int method = in.u8();
         in.skip(2);
@@ -161,10 +167,17 @@ static void readBox(std::string_view name, ByteReader in, Layout *layout, ZOV_LO
         const uint16_t yAbove = in.be16(), yBelow = in.be16(), xAbove = in.be16(), xBelow = in.be16();
         layout->yDpi = dpiOf(yAbove, yBelow, int8_t(in.u8()));
         layout->xDpi = dpiOf(xAbove, xBelow, int8_t(in.u8()));
-    } else if (ByteReader exif = in; name == "uuid" && exif.match("JpgTiffExif->JP2")) {
-        zovAddExifStructure(ctx, exif.current(), exif.left());
+    } else if (name == "uuid" && (in.match("JpgTiffExif->JP2") || in.match(exifMark))) {
+        zovAddExifStructure(ctx, in.current(), in.left());
+    } else if (name == "uuid" && in.match(photoshopMark)) {
+        std::string block(photoshopSignature, photoshopSignatureSize);
+        block.append(in.current(), in.current() + in.left());
+        zovAddMetadataBlock(ctx, ZOV_BLOCK_PHOTOSHOP, block.data(), block.size());
     } else if (name == "uuid" && in.match("\xBE\x7A\xCF\xCB\x97\xA9\x42\xE8\x9C\x71\x99\x94\x91\xE3\xAF\xAC")) {
         zovAddMetadataBlock(ctx, ZOV_BLOCK_XMP, in.current(), in.left());
+    } else if (!std::count(std::begin(plainBoxes), std::end(plainBoxes), name)) {
+        // A place on earth, mostly. Some programs add a few switches of their own.
+        ctx->account.addUnknown(in.size() > mostSwitches ? int64_t(in.size()) : 0);
     }
 }
 
@@ -192,10 +205,13 @@ static Layout readLayout(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         } else if (name != "jp2c" && size <= largestMetadata) {
             const std::string body = zovPeek(stream, size);
             readBox(name, ByteReader(body.data(), body.size()), &layout, ctx);
+        } else {
+            ctx->account.addUnknown(int64_t(size)); // a second picture, or more than any metadata
         }
         if (!zovSkip(stream, int64_t(size)))
             break;
     }
+    ctx->account.close(stream, layout.isBare ? stream->size : zovTell(stream));
     return layout;
 }
 
@@ -536,7 +552,7 @@ static int zovWriteJpeg2000(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "jp2", "JPEG 2000", "jp2,jpc,j2k,j2c,jpx", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovDecodeJpeg2000,
-        zovWriteJpeg2000, zovKolorRawSaveTypes, [] { return zovCodecIsInstalled(libraryName); } },
+    { "jp2", "JPEG 2000", "jp2,jpc,j2k,j2c,jpx", ZOV_FORMAT_PROBED | ZOV_FORMAT_ACCOUNTS, zovDecodeJpeg2000,
+        zovWriteJpeg2000, zovKolorRawSaveTypes, [] { return zovCodecIsInstalled(libraryName); }, nullptr, nullptr, nullptr, zovStoresProfile },
 };
 static const ZovFormatFamily family(rows);

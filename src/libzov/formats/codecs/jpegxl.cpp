@@ -1,6 +1,7 @@
 // JPEG XL through libjxl. The decoder applies the orientation and composes the frames.
 #include "libzov/core/guarded.h"
 #include "libzov/core/parallel.h"
+#include "libzov/formats/codecs/boxes.h"
 #include "libzov/formats/codecs/codecsupport.h"
 #include "libzov/formats/common/animation.h"
 #include "platform/quietlibraries.h"
@@ -333,6 +334,12 @@ static int zovReadJpegXl(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     if (survey(*jxl, stream, ctx, &header))
         return zovLoadRefuse(ctx, "Unreadable JPEG XL header");
     ctx->info.flags |= ZOV_INFO_ORIENTATION_APPLIED;
+    zovSeek(stream, start);
+    if (zovPeek(stream, 1) == "\xFF") // nothing but the coded picture
+        ctx->account.close(stream, stream->size);
+    else
+        zovAccountForBoxes(stream, ctx,
+            { "JXL ", "ftyp", "jxlc", "jxlp", "jxll", "jxli", "jbrd", "Exif", "xml ", "brob" });
     if (int status = zovLoadBegin(ctx, &header))
         return status;
     zovSeek(stream, start);
@@ -352,7 +359,7 @@ static int delayOf(const Decoder &decoder)
     return milliseconds < 0.5 ? fallback : int(std::min<double>(std::round(milliseconds), INT32_MAX));
 }
 
-static int collectFrames(const char *path, ZovFrameCollector *collector)
+static int sendFrames(const char *path, ZovFrameSender *sender)
 {
     const ZovStreamPtr stream = zovOpenFileForReading(path);
     if (!stream)
@@ -376,17 +383,17 @@ static int collectFrames(const char *path, ZovFrameCollector *collector)
             if (!decoder.decodeInto(canvas))
                 return ZOV_CORRUPT;
         } else if (event == JXL_DEC_FULL_IMAGE) {
-            if (int status = collector->add(canvas, delay))
+            if (int status = sender->add(canvas, delay))
                 return status;
         }
     }
     return event == JXL_DEC_SUCCESS ? ZOV_OK : statusOf(event);
 }
 
-int zovLoadAnimationJpegXl(const char *path, ZOV_FRAME **frames, int *count)
+int zovLoadAnimationJpegXl(const char *path, const ZovFrameSink &sink)
 {
-    ZovFrameCollector collector;
-    return collector.finish(zovGuarded([&] { return collectFrames(path, &collector); }), frames, count);
+    ZovFrameSender sender(sink);
+    return sender.finish(zovGuarded([&] { return sendFrames(path, &sender); }));
 }
 
 // The scale of the reference encoder, on which a quality looks about like JPEG's.
@@ -470,7 +477,7 @@ static int zovWriteJpegXl(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "jpegxl", "JPEG XL", "jxl", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadJpegXl, zovWriteJpegXl,
-        zovKolorRawSaveTypes, [] { return zovCodecIsInstalled(libraryName); } },
+    { "jpegxl", "JPEG XL", "jxl", ZOV_FORMAT_PROBED | ZOV_FORMAT_ACCOUNTS, zovReadJpegXl, zovWriteJpegXl,
+        zovKolorRawSaveTypes, [] { return zovCodecIsInstalled(libraryName); }, nullptr, nullptr, nullptr, zovStoresExifAndXmp },
 };
 static const ZovFormatFamily family(rows);

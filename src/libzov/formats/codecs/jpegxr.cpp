@@ -2,6 +2,7 @@
 // know only some of those, so the samples are brought to 8 bits here. It also trusts its input and
 // crashes on damaged files, so it only ever runs isolated.
 #include "libzov/formats/common/lines.h"
+#include "libzov/formats/tiff/tiffcontents.h"
 #include "platform/isolation.h"
 
 #include <QFloat16>
@@ -272,6 +273,20 @@ static bool isCutOff(const WmpDEMisc &places, int64_t size)
         || (int64_t(places.uAlphaOffset) + places.uAlphaByteCount > size && places.uAlphaByteCount != size);
 }
 
+// The file is built like TIFF.
+static void addMetadata(const ZovBuffer &bytes, bool isLinear, ZOV_LOAD_CONTEXT *ctx)
+{
+    TiffStructure file;
+    TiffDirectory directory;
+    if (!file.open(bytes.data(), bytes.size()) || !file.readDirectory(file.firstOffset(), &directory))
+        return;
+    tiffAddMetadata(file, directory, ctx);
+    tiffAccountForTags(file, directory, ctx);
+    // Linear light is converted, and then no longer what its profile describes.
+    if (isLinear)
+        zovRemoveMetadataBlocks(&ctx->metadata, ZOV_BLOCK_ICC);
+}
+
 static int zovReadJxr(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
     if (zovPeek(stream, 3) != "II\xBC")
@@ -297,6 +312,7 @@ static int zovReadJxr(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         if (const size_t length = strnlen(file->texts[i], sizeof file->texts[i]))
             zovAddInfoText(ctx, properties[i].name, file->texts[i], int(length));
     }
+    addMetadata(bytes, isLinear(format), ctx);
     ctx->imageCount = file->frames;
     if (!file->hasFrame || !zovCodecSizeIsSane(file->width, file->height))
         return ZOV_READ_ERROR;
@@ -312,6 +328,6 @@ static int zovReadJxr(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 
 static const ZOV_FORMAT rows[] = {
     { "jxr", "JPEG XR", "jxr,wdp", ZOV_FORMAT_TELLS_ALL, zovReadJxr, zovWriteJxr, zovKolorRawSaveTypes,
-        [] { return zovCodecIsInstalled(jxrLibraryName); } },
+        [] { return zovCodecIsInstalled(jxrLibraryName); }, nullptr, nullptr, nullptr, zovStoresResolution },
 };
 static const ZovFormatFamily family(rows);

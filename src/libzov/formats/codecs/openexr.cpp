@@ -59,6 +59,7 @@ struct Layout {
     Layer layer;
     bool hasMoreLayers = false;
     bool hasMoreChannels = false; // as depth
+    int64_t unknownBytes = 0;     // of other programs' attributes
 };
 
 // From the 65536 half floats to bytes
@@ -152,6 +153,9 @@ static std::string readName(ZOV_STREAM *stream)
 static bool readLayout(ZOV_STREAM *stream, Layout *layout)
 {
     constexpr uint32_t severalParts = 0x1000;
+    constexpr std::string_view plainAttributes[] = { "lineOrder", "pixelAspectRatio", "screenWindowCenter",
+        "screenWindowWidth", "chromaticities", "whiteLuminance", "tiles", "type", "version", "chunkCount", "preview",
+        "dwaCompressionLevel", "software", "Software" };
     zovSkip(stream, 4);
     const bool hasMoreParts = zovReadLongLE(stream) & severalParts;
     for (std::string name; !(name = readName(stream)).empty();) {
@@ -169,6 +173,8 @@ static bool readLayout(ZOV_STREAM *stream, Layout *layout)
             layout->data = readWindow(in);
         } else if (name == "displayWindow") {
             layout->display = readWindow(in);
+        } else if (std::find(std::begin(plainAttributes), std::end(plainAttributes), name) == std::end(plainAttributes)) {
+            layout->unknownBytes += size;
         }
         zovSkip(stream, size);
     }
@@ -254,6 +260,11 @@ static int zovReadOpenExr(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 
     ctx->info.holds
         |= (layout.hasMoreLayers ? ZOV_HOLDS_LAYERS : 0) | (layout.hasMoreChannels ? ZOV_HOLDS_CHANNELS : 0);
+    const Window &data = layout.data, &display = layout.display;
+    if (data.left < display.left || data.top < display.top || data.left + data.width > display.left + display.width
+        || data.top + data.height > display.top + display.height)
+        ctx->account.addUnknown(stream->size); // pixels beyond the edges, for those who put pictures together
+    ctx->account.addUnknown(layout.unknownBytes);
     ZOV_IMAGE_HEADER header = zovCodecHeader(int(layout.display.width), int(layout.display.height),
         layout.layer.channels(), layout.layer.bits, layout.compression ? ZOV_COMPRESSION_OTHER : ZOV_COMPRESSION_NONE);
     std::strcpy(header.compressionText, compressions[layout.compression]);

@@ -270,9 +270,9 @@ static int zovReadWebP(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     return status;
 }
 
-int zovLoadAnimationWebP(const char *path, ZOV_FRAME **frames, int *count)
+int zovLoadAnimationWebP(const char *path, const ZovFrameSink &sink)
 {
-    ZovFrameCollector collector;
+    ZovFrameSender sender(sink);
     const int status = zovGuarded([&]() -> int {
         const ZovStreamPtr stream = zovOpenFileForReading(path);
         if (!stream)
@@ -284,10 +284,10 @@ int zovLoadAnimationWebP(const char *path, ZOV_FRAME **frames, int *count)
             return failure;
         int before = 0;
         return decodeFrames(bytes, [&](const ZOV_BITMAP &canvas, int time) {
-            return collector.add(canvas, int(int64_t(time) - std::exchange(before, time)));
+            return sender.add(canvas, int(int64_t(time) - std::exchange(before, time)));
         });
     });
-    return collector.finish(status, frames, count);
+    return sender.finish(status);
 }
 
 static int appendCoded(const uint8_t *data, size_t size, const WebPPicture *picture)
@@ -427,6 +427,6 @@ int zovDecodeWebPFromMemory(const void *data, int size, void *pixels, int width,
 
 static const ZOV_FORMAT rows[] = {
     { "webp", "WebP", "webp", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadWebP, zovWriteWebP,
-        zovTrueColourSaveTypes, [] { return zovCodecIsInstalled(libraryName); } },
+        zovTrueColourSaveTypes, [] { return zovCodecIsInstalled(libraryName); }, nullptr, nullptr, nullptr, zovStoresExifAndXmp },
 };
 static const ZovFormatFamily family(rows);

@@ -1,10 +1,8 @@
 #include "libzov/formats/common/animation.h"
 
-#include "libzov/core/guarded.h"
 #include "libzov/formats/common/lines.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <cstring>
 
 constexpr size_t pixelSize = 4;
@@ -74,43 +72,16 @@ int ZovAnimationCanvas::draw(const ZOV_BITMAP &frame, int x, int y, Blend blend,
     return ZOV_OK;
 }
 
-ZovFrameCollector::~ZovFrameCollector()
+int ZovFrameSender::add(const ZOV_BITMAP &picture, int delay)
 {
-    for (ZOV_FRAME &frame : collected)
-        zovFreeBitmap(&frame.bitmap);
-}
-
-int ZovFrameCollector::add(const ZOV_BITMAP &picture, int delay)
-{
-    if (!collected.empty()) {
-        const ZOV_BITMAP &first = collected.front().bitmap;
-        if (picture.width != first.width || picture.height != first.height || picture.type != first.type)
-            return ZOV_CORRUPT;
+    if (!sent) {
+        width = picture.width;
+        height = picture.height;
+        type = picture.type;
     }
-    const int64_t frames = collected.size() + 1;
-    if (frames > maxFrames || frames * picture.bytesPerLine * picture.height > maxBytes)
-        return ZOV_NO_MEMORY;
-    return zovGuarded([&]() -> int {
-        ZovScopedBitmap copy;
-        if (int status = zovCloneBitmap(&picture, &copy))
-            return status;
-        collected.push_back({ {}, delay });
-        zovDeliverBitmap(&copy, nullptr, &collected.back().bitmap);
-        return ZOV_OK;
-    });
-}
-
-int ZovFrameCollector::finish(int status, ZOV_FRAME **frames, int *count)
-{
-    *frames = nullptr;
-    *count = 0;
-    if (collected.empty())
-        return status ? status : ZOV_CORRUPT;
-    *frames = static_cast<ZOV_FRAME *>(std::malloc(collected.size() * sizeof(ZOV_FRAME)));
-    if (!*frames)
-        return ZOV_NO_MEMORY;
-    std::copy(collected.begin(), collected.end(), *frames);
-    *count = int(collected.size());
-    collected.clear();
-    return ZOV_OK;
+    if (picture.width != width || picture.height != height || picture.type != type || sent == maxFrames)
+        return ZOV_CORRUPT;
+    const int status = sink(picture, std::max(delay, 0));
+    sent += !status;
+    return status;
 }

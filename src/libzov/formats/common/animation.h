@@ -1,10 +1,9 @@
-// What the animation loaders share: a canvas that partial frames are composed on, and the list of
-// finished frames. Both live inside one call.
+// What the animation loaders share: a canvas that partial frames are composed on, and the way out for finished ones.
+// Both live inside one call.
 #pragma once
 
+#include "libzov/core/animations.h"
 #include "libzov/core/zov.h"
-
-#include <vector>
 
 // An RGBA picture, transparent at first.
 class ZovAnimationCanvas {
@@ -28,22 +27,23 @@ private:
     Dispose lastDispose = Dispose::Keep;
 };
 
-class ZovFrameCollector {
+// Hands the frames on.
+class ZovFrameSender {
 public:
-    static constexpr int maxFrames = 2000;
-    static constexpr int64_t maxBytes = int64_t(2) << 30;
+    static constexpr int maxFrames = 20000;
 
-    ZovFrameCollector() = default;
-    ZovFrameCollector(const ZovFrameCollector &) = delete;
-    ZovFrameCollector &operator=(const ZovFrameCollector &) = delete;
-    ~ZovFrameCollector();
+    explicit ZovFrameSender(const ZovFrameSink &sink)
+        : sink(sink)
+    {
+    }
 
-    // Keeps a copy. A status ends the loader's loop: ZOV_NO_MEMORY at the limits, ZOV_CORRUPT for
-    // another size or type than the first frame's.
+    // A status ends the loader's loop: ZOV_CORRUPT for another size or type than the first frame's.
     int add(const ZOV_BITMAP &picture, int delay);
-    // The loader's last step, whatever its status: with at least one frame the load has succeeded.
-    int finish(int status, ZOV_FRAME **frames, int *count);
+    // The loader's last step, whatever its status
+    int finish(int status) const { return sent ? ZOV_OK : status ? status : int(ZOV_CORRUPT); }
 
 private:
-    std::vector<ZOV_FRAME> collected;
+    const ZovFrameSink &sink;
+    int sent = 0;
+    int width = 0, height = 0, type = 0; // of the first
 };

@@ -80,6 +80,8 @@ bool zovIsPlausible(const ZOV_IMAGE_HEADER &header, int64_t fileSize)
 int zovLoadRawLines(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, ZOV_IMAGE_HEADER header, unsigned paletteFlags,
     int paletteBits, const void *palette)
 {
+    // These simple formats name a fourth byte, which many programs left empty.
+    header.flags |= ZOV_LINE_ALPHA_MAY_BE_UNUSED;
     if (int status = zovLoadBegin(ctx, &header))
         return status;
     const int status = zovReadRawLines(stream, ctx, &header);

@@ -89,9 +89,15 @@ int zovSaveWith(
 // The save function of a format that has a multi-page writer.
 int zovSaveAsOnlyPage(const ZOV_MULTIPAGE_WRITER &writer, ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx);
 
+// A writer refuses what the reader of its format takes for a hostile file's.
+inline bool zovSidesAreUpTo(int longest, const ZOV_SAVE_CONTEXT *ctx)
+{
+    return ctx->width <= longest && ctx->height <= longest;
+}
+
 inline bool zovSidesFitIn16Bits(const ZOV_SAVE_CONTEXT *ctx)
 {
-    return ctx->width <= 0xFFFF && ctx->height <= 0xFFFF;
+    return zovSidesAreUpTo(0xFFFF, ctx);
 }
 
 inline void zovWriteByte(int value, ZOV_STREAM *stream)

@@ -28,9 +28,13 @@ static constexpr Element elements[] = { { "ics8", 0, 16 }, { "ics#", 0, 0 }, { "
     { "l8mk", 4, 0 }, { "ih32", 5, 48 }, { "h8mk", 5, 0 }, { "it32", 6, 128 }, { "ic11", 6, 128 }, { "t8mk", 6, 0 },
     { "ic08", 7, 256 }, { "ic13", 7, 256 }, { "ic09", 8, 512 }, { "ic10", 9, 1024 } };
 
+// A table of contents, texts, and icons with fewer colours than those above
+static constexpr std::string_view dispensable[]
+    = { "TOC ", "icnV", "info", "name", "ICON", "ics4", "icl4", "ich4", "icm#", "icm4", "icm8" };
+
 using Slots = std::array<Slot, slotCount>;
 
-static Slots readElements(ZOV_STREAM *stream, int64_t offset, int64_t end)
+static Slots readElements(ZOV_STREAM *stream, int64_t offset, int64_t end, ZovAccount *account)
 {
     constexpr int elementHeader = 8;
     Slots slots = {};
@@ -40,10 +44,12 @@ static Slots readElements(ZOV_STREAM *stream, int64_t offset, int64_t end)
         const uint32_t size = zovReadLongBE(stream);
         if (size < elementHeader)
             break;
+        bool isKnown = std::count(std::begin(dispensable), std::end(dispensable), std::string_view(type, 4));
         for (const Element &element : elements) {
             if (element.type != std::string_view(type, 4))
                 continue;
             Slot &slot = slots[element.slot];
+            isKnown = !element.side || slot.data < 0;
             if (element.side) {
                 slot.side = element.side;
                 slot.data = offset + elementHeader;
@@ -52,6 +58,8 @@ static Slots readElements(ZOV_STREAM *stream, int64_t offset, int64_t end)
                 slot.mask = offset + elementHeader;
             }
         }
+        if (!isKnown)
+            account->addFilm();
         offset += size;
     }
     return slots;
@@ -165,7 +173,7 @@ static int readIconFamily(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, int64_t sta
     if (!zovHasBytesAt(stream, start, "icns"))
         return ZOV_NOT_THIS_FORMAT;
     const int64_t length = zovReadLongBE(stream);
-    const Slots slots = readElements(stream, start + 8, std::min(start + length, stream->size));
+    const Slots slots = readElements(stream, start + 8, std::min(start + length, stream->size), &ctx->account);
     ctx->imageCount = int(std::count_if(slots.begin(), slots.end(), [](const Slot &slot) { return slot.data >= 0; }));
     if (!ctx->imageCount)
         return zovLoadRefuse(ctx, "ICNS : No compatible icon !");

@@ -2,6 +2,8 @@
 #include "libzov/formats/common/lines.h"
 
 #include <algorithm>
+#include <cmath>
+#include <cstring>
 #include <ctime>
 #include <vector>
 
@@ -63,42 +65,55 @@ static void addInfoTexts(ByteReader &in, ZOV_LOAD_CONTEXT *ctx)
         if (text[0])
             zovAddInfoText(ctx, name, text);
     };
+    // All ones stand for what nobody knows.
+    constexpr uint32_t unknownByte = 0xFF, unknownNumber = 0xFFFFFFFF;
     const auto numberAt = [&in](size_t offset) {
         in.seek(offset);
-        return int(in.be32());
+        return in.be32();
     };
-    const auto realAt = [&](size_t offset) {
-        const auto bits = uint32_t(numberAt(offset));
+    const auto addNumber = [ctx](const char *name, uint32_t value, uint32_t unknown) {
+        if (value != unknown)
+            zovAddInfoInt(ctx, name, int(value));
+    };
+    const auto addReal = [&](const char *name, size_t offset) {
+        const uint32_t bits = numberAt(offset);
         float value;
         std::memcpy(&value, &bits, sizeof value);
-        return double(value);
+        if (std::isfinite(value))
+            zovAddInfoDouble(ctx, name, double(value));
     };
     addText("FileName", 32, 100);
     addText("CreationDate", 132, 12);
     addText("CreationTime", 144, 12);
-    zovAddInfoInt(ctx, "XOffset", numberAt(712));
-    zovAddInfoInt(ctx, "YOffset", numberAt(716));
+    addNumber("XOffset", numberAt(712), unknownNumber);
+    addNumber("YOffset", numberAt(716), unknownNumber);
     addText("ImageFilename", 720, 100);
     addText("CreationDate", 820, 12);
     addText("CreationTime", 832, 12);
     addText("InputDevice", 844, 64);
     addText("InputDeviceModelNumber", 908, 32);
     addText("InputDeviceSerialNumber", 940, 32);
-    zovAddInfoDouble(ctx, "xInputDevicePitch", realAt(972));
-    zovAddInfoDouble(ctx, "yInputDevicePitch", realAt(976));
-    zovAddInfoDouble(ctx, "InputDeviceGamma", realAt(980));
+    addReal("xInputDevicePitch", 972);
+    addReal("yInputDevicePitch", 976);
+    addReal("InputDeviceGamma", 980);
     in.seek(1024);
-    const int maker = in.u8(), film = in.u8(), perforation = in.u8();
-    const auto prefix = uint32_t(numberAt(1028)), count = in.be32();
-    char text[64];
-    std::snprintf(
-        text, sizeof text, "%c%c%02u %04u %u +%d", maker, film, prefix / 10000, prefix % 10000, count, perforation);
-    zovAddInfoText(ctx, "Keycode", text);
-    zovAddInfoInt(ctx, "FilmManufacturingId", maker);
-    zovAddInfoInt(ctx, "FilmType", film);
-    zovAddInfoInt(ctx, "PerfOffset", perforation);
-    zovAddInfoInt(ctx, "KeycodePrefix", int(prefix));
-    zovAddInfoInt(ctx, "KeycodeCount", int(count));
+    const uint32_t maker = in.u8(), film = in.u8(), perforation = in.u8();
+    const uint32_t prefix = numberAt(1028), count = in.be32();
+    if (maker != unknownByte && film != unknownByte && perforation != unknownByte && prefix != unknownNumber
+        && count != unknownNumber) {
+        char text[64];
+        std::snprintf(text, sizeof text, "%c%c%02u %04u %u +%u", int(maker), int(film), prefix / 10000, prefix % 10000,
+            count, perforation);
+        zovAddInfoText(ctx, "Keycode", text);
+    }
+    if ((maker && maker != unknownByte) || (film && film != unknownByte) || (prefix && prefix != unknownNumber)
+        || (count && count != unknownNumber))
+        ctx->account.addMetadata();
+    addNumber("FilmManufacturingId", maker, unknownByte);
+    addNumber("FilmType", film, unknownByte);
+    addNumber("PerfOffset", perforation, unknownByte);
+    addNumber("KeycodePrefix", prefix, unknownNumber);
+    addNumber("KeycodeCount", count, unknownNumber);
     addText("Format", 1036, 30);
 }
 

@@ -139,6 +139,15 @@ static void addInfoTexts(DpxFile &file, ZOV_LOAD_CONTEXT *ctx)
     }
     for (const TextField &field : always)
         addText(field);
+    for (const size_t text : { 260, 460, 820 }) { // project, copyright and description
+        in.seek(text);
+        const int first = in.u8();
+        if (first && first != 0xFF)
+            ctx->account.addMetadata();
+    }
+    in.seek(32);
+    if (const uint32_t userData = in.u32(); userData != 0xFFFFFFFF)
+        ctx->account.addUnknown(userData);
     in.seek(28);
     const bool hasIndustry = in.u32() && in.size() >= 2048;
     in.seek(1920);
@@ -148,6 +157,7 @@ static void addInfoTexts(DpxFile &file, ZOV_LOAD_CONTEXT *ctx)
         std::snprintf(
             text, sizeof text, "%02x:%02x:%02x:%02x", time >> 24, time >> 16 & 255, time >> 8 & 255, time & 255);
         zovAddInfoText(ctx, "SMPTE time code", text);
+        ctx->account.addMetadata();
     }
 }
 
@@ -319,13 +329,13 @@ static int zovLoadDpx(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     addInfoTexts(file, ctx);
     const int samples = file.samples();
     ZOV_IMAGE_HEADER header = zovImageHeader(file.width, file.height, 8 * samples, "DPX");
-    if (file.descriptor == Abgr
-        || (samples == 3 && file.bits == 8 && file.packing == Unfilled && !ctx->params.dpxInRgb))
+    const bool mayBeSwapped = file.bits == 8 && file.packing == Unfilled && !ctx->params.dpxInRgb;
+    if (file.descriptor == Abgr || (file.descriptor == Rgb && mayBeSwapped))
         header.flags = ZOV_LINE_REVERSED;
-    if (samples == 4 && file.bits == 8 && file.packing == Unfilled && !ctx->params.dpxInRgb && file.descriptor == Rgba)
+    if (file.descriptor == Rgba && mayBeSwapped)
         header.flags = ZOV_LINE_BGRA;
     header.colorModel = file.isYCbCr() ? ZOV_MODEL_YCBCR : ZOV_MODEL_RGB;
-    if (file.bits > 8 && file.descriptor != CbYCrY && file.descriptor != CbYCrPacked)
+    if (file.bits > 8)
         zovReportFileDepth(&header, file.bits, samples);
     if (!zovIsPlausible(header, stream->size))
         return ZOV_CORRUPT;

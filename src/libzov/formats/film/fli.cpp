@@ -224,7 +224,7 @@ static int zovLoadFli(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     return !status && (index < wanted || movie.isCut) ? int(ZOV_READ_ERROR) : status;
 }
 
-static int collectFrames(const char *path, ZovFrameCollector *collector)
+static int sendFrames(const char *path, ZovFrameSender *sender)
 {
     const ZovStreamPtr stream = zovOpenFileForReading(path);
     if (!stream)
@@ -241,16 +241,16 @@ static int collectFrames(const char *path, ZovFrameCollector *collector)
         // A frame whose colours are all grey would be of another type.
         if (int status = zovChangeColorDepth(&frame, nullptr, ZOV_TO_RGB))
             return status;
-        if (int status = collector->add(frame, movie.delay))
+        if (int status = sender->add(frame, movie.delay))
             return status;
     }
     return ZOV_OK;
 }
 
-int zovLoadAnimationFli(const char *path, ZOV_FRAME **frames, int *count)
+int zovLoadAnimationFli(const char *path, const ZovFrameSink &sink)
 {
-    ZovFrameCollector collector;
-    return collector.finish(zovGuarded([&] { return collectFrames(path, &collector); }), frames, count);
+    ZovFrameSender sender(sink);
+    return sender.finish(zovGuarded([&] { return sendFrames(path, &sender); }));
 }
 
 static const ZOV_FORMAT rows[] = {

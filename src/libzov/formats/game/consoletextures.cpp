@@ -94,7 +94,7 @@ static int zovReadTim2Picture(
         return zovLoadRefuse(ctx, "TIM : Bad picture's format !");
     const int bits = bitCounts[picture.imageKind];
     ZOV_IMAGE_HEADER header = zovImageHeader(picture.width, picture.height, bits, "TIM PS2");
-    header.flags = bits == 15 ? ZOV_LINE_555_RED_LOW : 0;
+    header.flags = bits == 15 ? ZOV_LINE_555_RED_LOW : ZOV_LINE_ALPHA_MAY_BE_UNUSED;
     if (int status = zovLoadBegin(ctx, &header))
         return status;
     const int64_t pixels = (int64_t(start) + picture.headerSize + alignment - 1) / alignment * alignment;

@@ -37,15 +37,18 @@ static int zovLoadBlp(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
             palette[i] = 255;
     }
     zovSeek(stream, offset);
-    if (encoding == Blocks)
-        return zovReadBgraLines(stream, ctx, &header,
-            alphaBits != 8       ? zovFourCC("DXT1")
-                : alphaKind == 7 ? zovFourCC("DXT5")
-                                 : zovFourCC("DXT3"));
     if (encoding == Palette)
         return zovLoadRawLines(stream, ctx, header, ZOV_PALETTE_BGRA, 8, palette.data());
-    header.flags = ZOV_LINE_BGRA;
-    return zovLoadRawLines(stream, ctx, header);
+    const uint32_t blocks = zovFourCC(alphaBits != 8 ? "DXT1" : alphaKind == 7 ? "DXT5" : "DXT3");
+    header.flags = encoding == Plain ? ZOV_LINE_BGRA : 0;
+    const int status
+        = encoding == Plain ? zovLoadRawLines(stream, ctx, header) : zovReadBgraLines(stream, ctx, &header, blocks);
+    // Without alpha, the fourth byte of a pixel and the fourth colour of a block hold anything.
+    for (int y = 0; !alphaBits && ctx->bitmap.data && y < ctx->bitmap.height; ++y) {
+        for (int x = 0; x < ctx->bitmap.width; ++x)
+            zovRow(&ctx->bitmap, y)[4 * x + 3] = 255;
+    }
+    return status;
 }
 
 namespace {
@@ -71,6 +74,7 @@ static int readAceLines(ByteReader file, ZOV_LOAD_CONTEXT *ctx, const AceHeader 
 {
     header->planes = int16_t(std::min<uint32_t>(ace.channels, 4));
     header->bitCount = 8;
+    header->flags = ZOV_LINE_ALPHA_MAY_BE_UNUSED;
     if (int status = zovLoadBegin(ctx, header))
         return status;
     ByteReader table = file;

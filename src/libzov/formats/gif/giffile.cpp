@@ -4,7 +4,6 @@
 #include "libzov/formats/gif/giflzw.h"
 
 #include <algorithm>
-#include <utility>
 
 constexpr int hasPaletteFlag = 0x80, controlLabel = 0xF9, commentLabel = 0xFE, applicationLabel = 0xFF;
 
@@ -41,9 +40,10 @@ GifPalette zovReadGifPalette(ZOV_STREAM *stream, int flags)
 static void readApplicationData(ZOV_STREAM *stream, GifFile *file)
 {
     const int64_t start = zovTell(stream);
-    char label[gifXmpLabel.size()];
-    const bool isXmp
-        = zovRead(label, sizeof label, 1, stream) == 1 && gifXmpLabel == std::string_view(label, sizeof label);
+    char bytes[gifXmpLabel.size()] = {};
+    zovRead(bytes, sizeof bytes, 1, stream);
+    const std::string_view label(bytes, sizeof bytes);
+    const bool isXmp = label == gifXmpLabel, isLoop = label == "\x0BNETSCAPE2.0" || label == "\x0B" "ANIMEXTS1.0";
     const int64_t textStart = isXmp ? zovTell(stream) : start;
     zovSeek(stream, textStart);
     zovReadGifSubBlocks(stream, nullptr);
@@ -51,6 +51,7 @@ static void readApplicationData(ZOV_STREAM *stream, GifFile *file)
     ZovBuffer text;
     if (isXmp && size > 0 && zovSeek(stream, textStart) && !zovReadBlock(stream, uint64_t(size), &text))
         file->xmp.assign(text.data(), text.data() + text.size());
+    file->unknownBytes += isXmp || isLoop ? 0 : end - start;
     zovSeek(stream, end);
 }
 
@@ -60,8 +61,11 @@ static void readExtension(ZOV_STREAM *stream, GifImage *next, GifFile *file)
     const int label = getc_unlocked(stream->file);
     if (label == applicationLabel)
         return readApplicationData(stream, file);
+    const bool isKnown = label == controlLabel || label == commentLabel;
+    const int64_t start = zovTell(stream);
     std::vector<uint8_t> bytes;
-    zovReadGifSubBlocks(stream, label == controlLabel || label == commentLabel ? &bytes : nullptr);
+    zovReadGifSubBlocks(stream, isKnown ? &bytes : nullptr);
+    file->unknownBytes += isKnown ? 0 : zovTell(stream) - start;
     if (label == commentLabel) {
         file->comments.emplace_back(bytes.begin(), bytes.end());
     } else if (label == controlLabel && bytes.size() >= 4) {
@@ -72,7 +76,7 @@ static void readExtension(ZOV_STREAM *stream, GifImage *next, GifFile *file)
     }
 }
 
-int zovParseGif(ZOV_STREAM *stream, GifKind kind, size_t maxImages, GifFile *file)
+int zovParseGif(ZOV_STREAM *stream, GifKind kind, size_t keptImages, GifFile *file)
 {
     int flags;
     if (int status = readScreen(stream, kind, file, &flags))
@@ -81,14 +85,17 @@ int zovParseGif(ZOV_STREAM *stream, GifKind kind, size_t maxImages, GifFile *fil
 
     GifImage image;
     // Stray bytes between the blocks are common, and so is a missing trailer.
-    for (int c; file->images.size() < maxImages && (c = getc_unlocked(stream->file)) != EOF && c != ';';) {
+    for (int c; (c = getc_unlocked(stream->file)) != EOF && c != ';';) {
         if (c == '!')
             readExtension(stream, &image, file);
         if (c != ',' || !zovReadGifScreen(&image.place, stream))
             continue;
         image.palette = image.place.flags & hasPaletteFlag ? zovReadGifPalette(stream, image.place.flags) : shared;
         image.dataOffset = zovTell(stream);
-        file->images.push_back(std::exchange(image, {}));
+        if (file->images.size() < keptImages)
+            file->images.push_back(image);
+        image = {};
+        ++file->imageCount;
         getc_unlocked(stream->file);
         zovReadGifSubBlocks(stream, nullptr);
     }

@@ -10,6 +10,8 @@
 
 enum class GifKind { Gif, Jif };
 
+constexpr int longestJifSide = 15999;
+
 struct GifPalette {
     int bits = 0; // 0 = none
     std::array<uint8_t, 3 * 256> colors = {};
@@ -29,9 +31,11 @@ struct GifImage {
 struct GifFile {
     GifKind kind;
     int width, height, background;
-    std::vector<GifImage> images; // at least one
+    std::vector<GifImage> images; // the first ones, at least one
+    int imageCount = 0;           // of all
     std::vector<std::string> comments;
     std::string xmp;
+    int64_t unknownBytes = 0; // in extensions
 };
 
 // XMP stands in a GIF file as plain text, not in blocks. Whoever skips blocks jumps from the text into this
@@ -43,13 +47,14 @@ constexpr int gifXmpTrailerSize = 258;
 constexpr char hruSignature[] = "5KP51]*grr\x80\x83\x85"
                                 "cz}kCjUISdOQa0\r";
 
-// Stops after `maxImages`.
-int zovParseGif(ZOV_STREAM *stream, GifKind kind, size_t maxImages, GifFile *file);
+// Ends behind the file's last block.
+int zovParseGif(ZOV_STREAM *stream, GifKind kind, size_t keptImages, GifFile *file);
 GifPalette zovReadGifPalette(ZOV_STREAM *stream, int flags);
 
 // The lines in the order in which they are stored.
 std::vector<int> zovGifLineOrder(int height, bool interlaced);
 
 int zovWriteGif(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx);
+bool zovStoresInGif(const ZOV_METADATA_BLOCK &block);
 int zovWriteHru(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx);
 int zovWriteJif(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx);

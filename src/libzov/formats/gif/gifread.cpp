@@ -111,11 +111,12 @@ static int readIndexed(ZOV_STREAM *stream, const GifFile &file, const GifImage &
 
 static int parseForLoad(ZOV_STREAM *stream, GifKind kind, ZOV_LOAD_CONTEXT *ctx, GifFile *file)
 {
-    const int status = zovParseGif(stream, kind, ZovFrameCollector::maxFrames, file);
+    const int status = zovParseGif(stream, kind, size_t(ctx->imageIndex) + 1, file);
     if (status)
         return status == ZOV_BAD_DATA ? zovLoadRefuse(ctx, "The file holds no picture") : status;
-    ctx->imageCount = int(file->images.size());
-    ctx->imageIndex = std::clamp(ctx->imageIndex, 0, ctx->imageCount - 1);
+    ctx->imageCount = file->imageCount;
+    ctx->imageIndex = std::min(ctx->imageIndex, ctx->imageCount - 1);
+    ctx->account.addUnknown(file->unknownBytes);
     for (const std::string &comment : file->comments)
         zovAddComment(ctx, comment.c_str());
     if (!file->xmp.empty() && zovLoadWantsBlock(ctx, ZOV_BLOCK_XMP))
@@ -123,11 +124,13 @@ static int parseForLoad(ZOV_STREAM *stream, GifKind kind, ZOV_LOAD_CONTEXT *ctx,
     return ZOV_OK;
 }
 
-int zovReadGif(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const char *description, int origin)
+static int readGif(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const char *description, int origin, bool isWholeFile)
 {
     GifFile file;
     if (int status = parseForLoad(stream, GifKind::Gif, ctx, &file))
         return status;
+    if (isWholeFile)
+        ctx->account.close(stream, zovTell(stream));
     ZOV_IMAGE_HEADER header = zovImageHeader(file.width, file.height, 8, description);
     header.origin = int16_t(origin);
     header.compression = ZOV_COMPRESSION_LZW;
@@ -136,9 +139,14 @@ int zovReadGif(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const char *descriptio
                                : readIndexed(stream, file, first, first.place.left, first.place.top, ctx, &header);
 }
 
+int zovReadGif(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const char *description, int origin)
+{
+    return readGif(stream, ctx, description, origin, false);
+}
+
 static int loadGif(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
-    return zovReadGif(stream, ctx, nullptr, 0);
+    return readGif(stream, ctx, nullptr, 0, true);
 }
 
 static int zovReadJif(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
@@ -146,9 +154,10 @@ static int zovReadJif(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     GifFile file;
     if (int status = parseForLoad(stream, GifKind::Jif, ctx, &file))
         return status;
+    ctx->account.close(stream, zovTell(stream));
     const GifImage &image = file.images[ctx->imageIndex];
     const auto [shorter, longer] = std::minmax(image.place.width, image.place.height);
-    if (shorter < 1 || longer > 15999)
+    if (shorter < 1 || longer > longestJifSide)
         return zovLoadRefuse(ctx, "JIF : Bad picture's size !");
     ZOV_IMAGE_HEADER header = zovImageHeader(image.place.width, image.place.height, 8);
     header.compression = ZOV_COMPRESSION_ZIP;
@@ -195,13 +204,13 @@ static int zovReadHru(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     return status;
 }
 
-static int collectFrames(const char *path, GifKind kind, ZovFrameCollector *collector)
+static int sendFrames(const char *path, GifKind kind, ZovFrameSender *sender)
 {
     const ZovStreamPtr stream = zovOpenFileForReading(path);
     if (!stream)
         return ZOV_CANNOT_OPEN;
     GifFile file;
-    if (int status = zovParseGif(stream.get(), kind, ZovFrameCollector::maxFrames, &file))
+    if (int status = zovParseGif(stream.get(), kind, ZovFrameSender::maxFrames, &file))
         return status;
     ZovAnimationCanvas canvas;
     if (int status = canvas.create(file.width, file.height, stream->size))
@@ -209,28 +218,28 @@ static int collectFrames(const char *path, GifKind kind, ZovFrameCollector *coll
     for (const GifImage &image : file.images) {
         if (int status = drawImage(stream.get(), file, image, &canvas))
             return status;
-        if (int status = collector->add(canvas.picture(), image.delay))
+        if (int status = sender->add(canvas.picture(), image.delay))
             return status;
     }
     return ZOV_OK;
 }
 
-int zovLoadAnimationGif(const char *path, ZOV_FRAME **frames, int *count)
+int zovLoadAnimationGif(const char *path, const ZovFrameSink &sink)
 {
-    ZovFrameCollector collector;
-    return collector.finish(zovGuarded([&] { return collectFrames(path, GifKind::Gif, &collector); }), frames, count);
+    ZovFrameSender sender(sink);
+    return sender.finish(zovGuarded([&] { return sendFrames(path, GifKind::Gif, &sender); }));
 }
 
-int zovLoadAnimationJif(const char *path, ZOV_FRAME **frames, int *count)
+int zovLoadAnimationJif(const char *path, const ZovFrameSink &sink)
 {
-    ZovFrameCollector collector;
-    return collector.finish(zovGuarded([&] { return collectFrames(path, GifKind::Jif, &collector); }), frames, count);
+    ZovFrameSender sender(sink);
+    return sender.finish(zovGuarded([&] { return sendFrames(path, GifKind::Jif, &sender); }));
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "gif", "CompuServe GIF", "gif,giff", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, loadGif, zovWriteGif,
-        zovGifSaveTypes },
-    { "jif", "Jeff's Image Format", "jif", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadJif, zovWriteJif,
+    { "gif", "CompuServe GIF", "gif,giff", ZOV_FORMAT_PROBED | ZOV_FORMAT_ACCOUNTS, loadGif, zovWriteGif,
+        zovGifSaveTypes, nullptr, nullptr, nullptr, nullptr, zovStoresInGif },
+    { "jif", "Jeff's Image Format", "jif", ZOV_FORMAT_PROBED | ZOV_FORMAT_ACCOUNTS, zovReadJif, zovWriteJif,
         zovGifSaveTypes },
     { "hru", "HRU", "hru", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadHru, zovWriteHru, zovGifSaveTypes },
 };

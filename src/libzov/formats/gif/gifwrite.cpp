@@ -39,16 +39,17 @@ void GifOutput::writeExtensions() const
         zovWriteString(stream, "!\xF9");
         zovWriteGifSubBlocks(stream, { 1, 0, 0, uint8_t(ctx->transparentIndex) }, 255);
     }
-    if (const size_t length = ctx->comment ? std::strlen(ctx->comment) : 0; length && length < 255) {
+    if (ctx->comment) {
         zovWriteString(stream, "!\xFE");
-        zovWriteGifSubBlocks(stream, std::vector<uint8_t>(ctx->comment, ctx->comment + length + 1), 255);
+        zovWriteGifSubBlocks(
+            stream, std::vector<uint8_t>(ctx->comment, ctx->comment + std::strlen(ctx->comment) + 1), 255);
     }
 }
 
 void GifOutput::writeXmp() const
 {
     const ZOV_METADATA_BLOCK *xmp = zovFindMetadataBlock(ctx->metadata, ZOV_BLOCK_XMP);
-    if (!xmp || !xmp->data || !ctx->params.keepXmp)
+    if (!xmp)
         return;
     // A zero byte would end the data there, for everybody who skips them.
     const std::string text(xmp->data, std::find(xmp->data, xmp->data + xmp->size, 0));
@@ -118,6 +119,11 @@ static int saveGifLike(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx, const std::fun
     return zovSaveWith(source, ctx, &header, [&](ZOV_STREAM *stream) { return write({ stream, ctx, header, bits }); });
 }
 
+bool zovStoresInGif(const ZOV_METADATA_BLOCK &block)
+{
+    return block.type == ZOV_BLOCK_XMP || block.type == ZOV_BLOCK_COMMENT;
+}
+
 int zovWriteGif(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 {
     if (!zovIsLzwEnabled())
@@ -145,6 +151,8 @@ int zovWriteHru(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 
 int zovWriteJif(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 {
+    if (!zovSidesAreUpTo(longestJifSide, ctx))
+        return ZOV_BAD_ARGUMENT;
     return saveGifLike(source, ctx, [](const GifOutput &out) {
         zovWriteString(out.stream, "JIF99a");
         out.writeScreen(0x80, 1);

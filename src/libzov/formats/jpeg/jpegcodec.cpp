@@ -126,9 +126,10 @@ ZovJpegWatch::ZovJpegWatch(ZOV_LOAD_CONTEXT *context)
 
 bool zovJpegIsImplausible(const jpeg_decompress_struct &info, uint64_t bytes)
 {
-    // A block takes a bit at the least. Pictures of ordinary size pass, to show what is left of them.
+    // With Huffman codes a block takes a bit at the least. Pictures of ordinary size pass, to show what is left of
+    // them.
     const uint64_t pixels = uint64_t(info.image_width) * info.image_height;
-    return pixels > 64'000'000 && pixels / DCTSIZE2 > bytes * 8;
+    return !info.arith_code && pixels > 64'000'000 && pixels / DCTSIZE2 > bytes * 8;
 }
 
 void zovJpegReadRows(jpeg_decompress_struct *info, uint8_t *rows, ptrdiff_t stride, int count)

@@ -107,10 +107,12 @@ try {
 int zovJpegSetComment(const char *path, const char *text)
 {
     return editFile(path, [text](ZOV_JPEG_SECTIONS &list) {
-        if (text)
-            setSection(list.entries, isComment, makeSection(JpegComment, text, strlen(text) + 1));
-        else
-            removeFirst(list.entries, isComment);
+        // Of several comments, readers have shown one text.
+        Sections &sections = list.entries;
+        auto rest = sections.begin();
+        if (text && *text)
+            rest = setSection(sections, isComment, makeSection(JpegComment, text, strlen(text) + 1)) + 1;
+        sections.erase(std::remove_if(rest, sections.end(), isComment), sections.end());
         return 0;
     });
 }

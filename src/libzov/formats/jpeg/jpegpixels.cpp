@@ -151,13 +151,12 @@ static bool openBand(ZovJpegDecoder &decoder, JpegBytes header, const jpeg_decom
         && info.output_components == model.output_components;
 }
 
-static int decodeFromEntrance(
-    const Entrances &entrances, const jpeg_decompress_struct &model, int first, int end, ZOV_LOAD_CONTEXT *ctx)
+static int decodeFromEntrance(ZovJpegDecoder &decoder, const Entrances &entrances, const jpeg_decompress_struct &model,
+    int first, int end, ZOV_LOAD_CONTEXT *ctx)
 {
     // The colours of a row are blended with those above it, so the decoder starts before the band.
     const int distance = entrances.distance / model.scale_denom, entrance = std::max(first - 1, 0) / distance;
     const std::vector<uint8_t> header = headerWithHeight(entrances, model.image_height - entrance * entrances.distance);
-    ZovJpegDecoder decoder;
     if (!openBand(decoder, { header.data(), header.size() }, model, entrance * distance, ctx))
         return ZOV_CORRUPT;
     const JpegBytes file = entrances.sections.original;
@@ -173,10 +172,19 @@ static int decodeFromEntrance(
     return decodeRows(decoder, ctx, first, end, entrance * distance);
 }
 
-static int decodeFromTop(const ZovBuffer &file, const jpeg_decompress_struct &model, int first, int end, ZOV_LOAD_CONTEXT *ctx)
+static int decodeFromTop(ZovJpegDecoder &decoder, const ZovBuffer &file, const jpeg_decompress_struct &model, int first,
+    int end, ZOV_LOAD_CONTEXT *ctx)
 {
-    ZovJpegDecoder decoder;
-    return openBand(decoder, { file.data(), file.size() }, model, 0, ctx) ? decodeRows(decoder, ctx, first, end) : ZOV_CORRUPT;
+    const bool ready = openBand(decoder, { file.data(), file.size() }, model, 0, ctx);
+    return ready ? decodeRows(decoder, ctx, first, end) : ZOV_CORRUPT;
+}
+
+// What a decoder has in its buffer behind the last pixel. It may have taken the marker that ends the picture.
+static int64_t bytesLeft(jpeg_decompress_struct *info)
+{
+    constexpr int markerSize = 2;
+    const bool tookMarker = info->unread_marker || jpeg_input_complete(info);
+    return int64_t(info->src->bytes_in_buffer) + (tookMarker ? markerSize : 0);
 }
 
 // Without entrances, each band's decoder has to pass the code of all rows above its own. Then bands
@@ -191,7 +199,8 @@ static int countBands(const jpeg_decompress_struct &info, bool hasEntrances)
     return hasEntrances ? std::min(threads, 16) : info.scale_denom <= 2 ? std::min(threads, 4) : 1;
 }
 
-static int decodeBands(const ZovBuffer &file, const jpeg_decompress_struct &model, ZOV_LOAD_CONTEXT *ctx)
+static int decodeBands(
+    const ZovBuffer &file, const jpeg_decompress_struct &model, ZOV_LOAD_CONTEXT *ctx, int64_t *reached)
 {
     Entrances entrances;
     const bool hasEntrances = findEntrances(file, model, &entrances);
@@ -206,22 +215,32 @@ static int decodeBands(const ZovBuffer &file, const jpeg_decompress_struct &mode
     std::vector<int> statuses(bands);
     zovParallelTasks(bands, bands, [&](int band) {
         const int first = startOf(band), end = startOf(band + 1);
-        statuses[band] = hasEntrances ? decodeFromEntrance(entrances, model, first, end, ctx) : decodeFromTop(file, model, first, end, ctx);
+        ZovJpegDecoder decoder;
+        statuses[band] = hasEntrances ? decodeFromEntrance(decoder, entrances, model, first, end, ctx)
+                                      : decodeFromTop(decoder, file, model, first, end, ctx);
+        if (end == height && !statuses[band])
+            *reached = int64_t(file.size()) - bytesLeft(&decoder.info);
     });
     const auto failure = std::find_if(statuses.begin(), statuses.end(), [](int status) { return status; });
     return failure == statuses.end() ? 0 : *failure;
 }
 
-int zovJpegDecodePixels(ZOV_STREAM *stream, int64_t start, ZovJpegDecoder &decoder, ZOV_LOAD_CONTEXT *ctx)
+int zovJpegDecodePixels(
+    ZOV_STREAM *stream, int64_t start, ZovJpegDecoder &decoder, ZOV_LOAD_CONTEXT *ctx, int64_t *reached)
 {
-    const jpeg_decompress_struct &info = decoder.info;
+    jpeg_decompress_struct &info = decoder.info;
     // A picture at the start of a much larger file is not worth reading all of that.
     const int64_t largestPlausible = int64_t(info.image_width) * info.image_height * 4;
-    if (countBands(info, info.restart_interval) < 2 || stream->size - start > largestPlausible)
-        return decodeRows(decoder, ctx, 0, info.output_height);
+    if (countBands(info, info.restart_interval) < 2 || stream->size - start > largestPlausible) {
+        const int status = decodeRows(decoder, ctx, 0, info.output_height);
+        *reached = status ? start : zovTell(stream) - bytesLeft(&info);
+        return status;
+    }
     ZovBuffer file;
     zovSeek(stream, start);
     if (int status = zovReadRest(stream, &file))
         return status;
-    return decodeBands(file, info, ctx);
+    const int status = decodeBands(file, info, ctx, reached);
+    *reached += start;
+    return status;
 }

@@ -1,8 +1,8 @@
 // The JPEG reader, and the rows of the JPEG formats.
 #include "libzov/core/zovcodec.h"
+#include "libzov/formats/jpeg/jpegaccount.h"
 #include "libzov/formats/jpeg/jpegpixels.h"
 #include "libzov/formats/jpeg/jpegtrailers.h"
-#include "libzov/formats/jpeg/pictureindex.h"
 #include "libzov/metadata/exifblock.h"
 #include "libzov/metadata/photoshopresources.h"
 
@@ -20,6 +20,7 @@ struct Embedding {
     int fileBits;
     bool fourthIsAlpha;
     bool keepMetadata;
+    bool isWholeFile; // of which nobody else accounts for the rest
 };
 
 } // namespace
@@ -32,9 +33,8 @@ static void requestMarkers(jpeg_decompress_struct *info, const ZOV_LOAD_CONTEXT 
             jpeg_save_markers(info, marker, 0xFFFF);
     };
     save(JPEG_COM, ctx->params.flags & ZOV_LOAD_COMMENT);
-    // These two also tell of further pictures.
-    save(JPEG_APP0 + 1, keepMetadata || ctx->thumbnailMode);
-    save(JPEG_APP0 + 2, keepMetadata);
+    save(JPEG_APP0 + 1, wants(ZOV_BLOCK_EXIF) || ctx->thumbnailMode);
+    save(JPEG_APP0 + 2, wants(ZOV_BLOCK_ICC));
     save(JPEG_APP0 + 6, wants(ZOV_BLOCK_APP6));
     save(JPEG_APP0 + 13, wants(ZOV_BLOCK_PHOTOSHOP));
     save(JPEG_APP0 + 14, wants(ZOV_BLOCK_ADOBE));
@@ -99,54 +99,6 @@ static void addBlocks(const jpeg_decompress_struct &info, ZOV_STREAM *stream, ZO
     if (!resources.empty())
         zovAddMetadataBlock(ctx, ZOV_BLOCK_PHOTOSHOP, resources.data(), resources.size());
     addIccProfile(info, ctx);
-}
-
-// Phones put a short film behind the picture. The words in XMP outlive it when others cut it off.
-static bool hasFilm(const jpeg_decompress_struct &info, ZOV_STREAM *stream)
-{
-    constexpr std::string_view endOfPicture = "\xFF\xD9";
-    const auto tells = [](const jpeg_marker_struct *marker) {
-        const std::string_view text(reinterpret_cast<const char *>(marker->data), marker->data_length);
-        return isSegment(marker, 1, jpegXmpHeader)
-            && (text.find("MotionPhoto") != text.npos || text.find("MicroVideo") != text.npos);
-    };
-    const jpeg_marker_struct *marker = info.marker_list;
-    while (marker && !tells(marker))
-        marker = marker->next;
-    if (!marker)
-        return false;
-    char end[endOfPicture.size()] = {};
-    const int64_t position = zovTell(stream);
-    zovSeek(stream, stream->size - int64_t(sizeof end));
-    zovRead(end, sizeof end, 1, stream);
-    zovSeek(stream, position);
-    return std::string_view(end, sizeof end) != endOfPicture;
-}
-
-// Of an infrared camera; the picture is only a view of them.
-static bool hasTemperatures(const jpeg_marker_struct *marker)
-{
-    constexpr std::string_view signature("IJPEG", 6);
-    const std::string_view data(reinterpret_cast<const char *>(marker->data), marker->data_length);
-    return isSegment(marker, 1, "FLIR")
-        || (marker->marker == JPEG_APP0 + 2 && data.size() > 4 && data.substr(4, signature.size()) == signature);
-}
-
-static bool hasFurtherPictures(const jpeg_decompress_struct &info, ZOV_STREAM *stream)
-{
-    constexpr size_t signatureSize = 4;
-    for (const jpeg_marker_struct *marker = info.marker_list; marker; marker = marker->next) {
-        if (hasTemperatures(marker))
-            return true;
-        if (!isSegment(marker, 2, "MPF"))
-            continue;
-        const std::vector<JpegIndexedPicture> pictures
-            = readJpegPictureIndex({ marker->data + signatureSize, marker->data_length - signatureSize });
-        if (std::any_of(pictures.begin(), pictures.end(),
-                [](const JpegIndexedPicture &picture) { return picture.offset && !picture.isPreview(); }))
-            return true;
-    }
-    return hasFilm(info, stream);
 }
 
 static void addComments(const jpeg_decompress_struct &info, ZOV_LOAD_CONTEXT *ctx)
@@ -322,8 +274,6 @@ static int readJpeg(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const Embedding &
     if (embedding.keepMetadata)
         addBlocks(info, stream, ctx);
     describeCoding(info, ctx);
-    if (embedding.keepMetadata && hasFurtherPictures(info, stream))
-        ctx->info.holds |= ZOV_HOLDS_PICTURES;
     if (!ctx->infoOnly && ctx->thumbnailMode && (ctx->params.flags & ZOV_LOAD_REDUCED)) {
         const int status = readExifThumbnail(info, embedding, ctx);
         if (status == 0 || status == ZOV_ABORTED)
@@ -332,19 +282,24 @@ static int readJpeg(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const Embedding &
     if (!ctx->infoOnly && zovJpegIsImplausible(info, stream->size - start))
         return ZOV_CORRUPT;
 
+    if (ctx->infoOnly && embedding.isWholeFile)
+        zovAccountForJpeg(stream, start, ctx);
     ZOV_IMAGE_HEADER header = makeHeader(info, info, embedding);
     if (int status = zovLoadBegin(ctx, &header))
         return status;
-    const int status = zovJpegDecodePixels(stream, start, decoder, ctx);
+    int64_t reached = 0;
+    const int status = zovJpegDecodePixels(stream, start, decoder, ctx, &reached);
     zovLoadEnd(ctx);
+    if (!status && embedding.isWholeFile)
+        zovAccountForJpeg(stream, start, ctx, reached);
     return status;
 }
 
 int zovReadJpegEx(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const char *description, int origin, int fileWidth,
     int fileHeight, int fileBits, int, int fourComponents, int keepMetadata)
 {
-    return readJpeg(
-        stream, ctx, { description, origin, fileWidth, fileHeight, fileBits, fourComponents != 0, keepMetadata != 0 });
+    return readJpeg(stream, ctx,
+        { description, origin, fileWidth, fileHeight, fileBits, fourComponents != 0, keepMetadata != 0, false });
 }
 
 int zovReadJpeg(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const char *description, int origin)
@@ -354,7 +309,7 @@ int zovReadJpeg(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const char *descripti
 
 static int loadJpeg(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
-    return zovReadJpegEx(stream, ctx, nullptr, 0, -1, -1, 8, 0, 0, 1);
+    return readJpeg(stream, ctx, { nullptr, 0, -1, -1, 8, false, true, true });
 }
 
 static int loadJpegBehindResources(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
@@ -384,8 +339,8 @@ int zovSonyDscF1Load(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "jpeg", "JPEG / JFIF", "jpg,jpeg,jif,jfif,J,jpe", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, loadJpeg,
-        zovWriteJpegFile, zovJpegSaveTypes },
+    { "jpeg", "JPEG / JFIF", "jpg,jpeg,jif,jfif,J,jpe", ZOV_FORMAT_PROBED | ZOV_FORMAT_ACCOUNTS, loadJpeg,
+        zovWriteJpegFile, zovJpegSaveTypes, nullptr, nullptr, nullptr, nullptr, zovStoresJpegSegments },
     { "jpeg8bim", "JPEG 8BIM header (Mac)", "jpg", ZOV_FORMAT_PROBED, loadJpegBehindResources },
 };
 static const ZovFormatFamily family(rows);

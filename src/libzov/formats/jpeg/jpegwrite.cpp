@@ -34,12 +34,29 @@ static void configure(jpeg_compress_struct *info, const ZOV_SAVE_CONTEXT *ctx, i
     info->smoothing_factor = std::clamp<int>(params.jpegSmoothing, 0, 100);
 }
 
-// What does not fit a segment is left out, so that the picture can still be saved.
+constexpr size_t iccRoom = largestSegmentPayload - sizeof jpegIccHeader - 2, mostIccSegments = 255;
+
+bool zovStoresJpegSegments(const ZOV_METADATA_BLOCK &block)
+{
+    const size_t size = size_t(block.size);
+    switch (block.type) {
+    case ZOV_BLOCK_COMMENT:
+        return size < largestSegmentPayload;
+    case ZOV_BLOCK_EXIF:
+    case ZOV_BLOCK_EXTENDED_XMP:
+    case ZOV_BLOCK_APP6:
+        return size <= largestSegmentPayload;
+    case ZOV_BLOCK_XMP:
+        return size <= largestSegmentPayload - sizeof jpegXmpHeader;
+    case ZOV_BLOCK_ICC:
+        return size <= iccRoom * mostIccSegments;
+    }
+    return block.type == ZOV_BLOCK_PHOTOSHOP || block.type == ZOV_BLOCK_RESOLUTION;
+}
+
 static void writeSegment(
     jpeg_compress_struct *info, int marker, const void *data, size_t size, std::string_view header = {})
 {
-    if (header.size() + size > largestSegmentPayload)
-        return;
     jpeg_write_m_header(info, marker, unsigned(header.size() + size));
     for (char byte : header)
         jpeg_write_m_byte(info, uint8_t(byte));
@@ -50,13 +67,13 @@ static void writeSegment(
 static void writeIccProfile(jpeg_compress_struct *info, const uint8_t *data, size_t size)
 {
     char header[sizeof jpegIccHeader + 2];
-    const size_t room = largestSegmentPayload - sizeof header;
-    const size_t count = std::max<size_t>((size + room - 1) / room, 1);
+    const size_t count = (size + iccRoom - 1) / iccRoom;
     memcpy(header, jpegIccHeader, sizeof jpegIccHeader);
-    for (size_t i = 0; i < count && count <= 255; i++) {
+    for (size_t i = 0; i < count; i++) {
         header[sizeof jpegIccHeader] = char(i + 1);
         header[sizeof jpegIccHeader + 1] = char(count);
-        writeSegment(info, JPEG_APP0 + 2, data + i * room, std::min(room, size - i * room), { header, sizeof header });
+        writeSegment(
+            info, JPEG_APP0 + 2, data + i * iccRoom, std::min(iccRoom, size - i * iccRoom), { header, sizeof header });
     }
 }
 
@@ -76,8 +93,8 @@ static void writeResources(jpeg_compress_struct *info, const uint8_t *data, size
 static std::vector<std::vector<uint8_t>> resourcesOf(const ZOV_SAVE_CONTEXT *ctx)
 {
     std::vector<std::vector<uint8_t>> resources;
-    for (const ZOV_METADATA_BLOCK *block = ctx->metadata; block && ctx->params.keepIptc; block = block->next) {
-        if (block->type == ZOV_BLOCK_PHOTOSHOP && block->data && block->size > 0)
+    for (const ZOV_METADATA_BLOCK *block = ctx->metadata; block; block = block->next) {
+        if (block->type == ZOV_BLOCK_PHOTOSHOP)
             resources.push_back(zovWithoutThumbnailResources(block->data, block->size));
     }
     return resources;
@@ -85,18 +102,15 @@ static std::vector<std::vector<uint8_t>> resourcesOf(const ZOV_SAVE_CONTEXT *ctx
 
 static void writeMetadata(jpeg_compress_struct *info, const ZOV_SAVE_CONTEXT *ctx)
 {
-    const ZOV_SAVE_PARAMS &params = ctx->params;
     if (ctx->comment)
         writeSegment(info, JPEG_COM, ctx->comment, strlen(ctx->comment) + 1);
     for (const ZOV_METADATA_BLOCK *block = ctx->metadata; block; block = block->next) {
-        if (!block->data || block->size <= 0)
-            continue;
         const int type = block->type;
-        if ((type == ZOV_BLOCK_EXIF && params.keepExif) || (type == ZOV_BLOCK_EXTENDED_XMP && params.keepXmp))
+        if (type == ZOV_BLOCK_EXIF || type == ZOV_BLOCK_EXTENDED_XMP)
             writeSegment(info, JPEG_APP0 + 1, block->data, block->size);
-        else if (type == ZOV_BLOCK_XMP && params.keepXmp)
+        else if (type == ZOV_BLOCK_XMP)
             writeSegment(info, JPEG_APP0 + 1, block->data, block->size, { jpegXmpHeader, sizeof jpegXmpHeader });
-        else if (type == ZOV_BLOCK_ICC && (params.flags & ZOV_SAVE_KEEP_ICC))
+        else if (type == ZOV_BLOCK_ICC)
             writeIccProfile(info, block->data, block->size);
         else if (type == ZOV_BLOCK_APP6)
             writeSegment(info, JPEG_APP0 + 6, block->data, block->size);

@@ -1,5 +1,6 @@
 // Multiple Picture files: JPEG files one after another, listed in an APP2 segment of the first.
 #include "libzov/formats/common/lines.h"
+#include "libzov/formats/jpeg/jpegaccount.h"
 #include "libzov/formats/jpeg/pictureindex.h"
 #include "libzov/formats/sharedreaders.h"
 
@@ -46,10 +47,11 @@ static int zovReadMpo(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     // The later pictures often have no EXIF of their own.
     if (exif.size() && !zovHasMetadataBlock(ctx->metadata, ZOV_BLOCK_EXIF))
         zovAddMetadataBlock(ctx, ZOV_BLOCK_EXIF, exif.data(), exif.size());
+    zovAccountForJpeg(stream, 0, ctx);
     return status;
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "mpo", "Multiple Picture", "mpo", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadMpo },
+    { "mpo", "Multiple Picture", "mpo", ZOV_FORMAT_PROBED | ZOV_FORMAT_ACCOUNTS, zovReadMpo },
 };
 static const ZovFormatFamily family(rows);

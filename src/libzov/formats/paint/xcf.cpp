@@ -1,11 +1,13 @@
-// The native files of the GNU paint program. Image 0 of a colour file with several layers is their
-// composite; the layers follow, from the lowest up.
+// The native files of the GNU paint program. Image 0 of a file with several layers is their composite; the layers
+// follow, from the lowest up.
 #include "libzov/core/parallel.h"
 #include "libzov/formats/common/lines.h"
 
 #include <QFloat16>
 
 #include <algorithm>
+#include <array>
+#include <atomic>
 #include <cmath>
 #include <string>
 #include <vector>
@@ -13,12 +15,15 @@
 namespace {
 
 constexpr int tileSide = 64;
+using Tile = std::array<uint8_t, size_t(tileSide) * tileSide * 4>;
 
 enum XcfSpace { LinearLight = 1, ScreenLevels = 2 };
 enum XcfCompositing { Union = 1, ClipToBackdrop = 2 };
 
 struct Layer {
     bool hasAlpha() const { return channels == 2 || channels == 4; }
+    // A group that is no picture of its own: its layers are drawn onto what lies below it.
+    bool isPassedThrough() const { return mode == 61; }
 
     uint64_t offset = 0;
     int width = 0, height = 0, channels = 0;
@@ -26,7 +31,7 @@ struct Layer {
     uint64_t mask = 0;  // 0 also when it is switched off
     uint32_t mode = 0;
     bool isVisible = true;
-    bool isInGroup = false; // whose own pixels show it
+    uint32_t depth = 0; // in groups, each of which comes before its layers
     bool isMask = false;
     float opacity = 1;
     int x = 0, y = 0;
@@ -43,10 +48,11 @@ public:
 
     int readHeader(ZOV_LOAD_CONTEXT *ctx);
     bool readLayer(Layer *layer);
-    // Its pixels without gaps
-    int readPixels(const Layer &layer, std::vector<uint8_t> *pixels);
-    // The same as RGBA, with its mask applied
-    int readRgba(const Layer &layer, std::vector<uint8_t> *pixels);
+    int readMask(const Layer &layer, Layer *mask);
+    // The places of its tiles, row by row; 0 for those that it lacks
+    int findTiles(const Layer &layer, std::vector<uint64_t> *tiles);
+    // The levels of its channels, without gaps. Any thread.
+    bool readTile(const Layer &layer, uint64_t position, const ZOV_RECT &area, Tile &levels) const;
 
     enum BaseType : uint32_t { Color, Grey, Indexed };
     uint32_t width = 0, height = 0, baseType = 0;
@@ -64,8 +70,7 @@ private:
     void readPalette(uint32_t length);
     void readLayerProperties(Layer *layer);
     bool readHierarchy(Layer *layer);
-    bool readTile(uint64_t offset, int tileWidth, int tileHeight, int pixelBytes, uint8_t *target, size_t stride);
-    bool readDeepTile(uint64_t offset, int tileWidth, int tileHeight, const Layer &layer, uint8_t *target);
+    bool unpackTile(uint64_t position, int pixels, int pixelBytes, uint8_t *target) const;
     float valueOf(const uint8_t *sample) const;
 
     ByteReader in;
@@ -228,6 +233,7 @@ void XcfFile::readLayerProperties(Layer *layer)
         compositeSpace = 36,
         blendSpace = 37
     };
+    constexpr uint32_t mostGroups = 64;
     for (;;) {
         const uint32_t type = in.be32(), length = in.be32();
         const ByteReader behind = in;
@@ -250,7 +256,7 @@ void XcfFile::readLayerProperties(Layer *layer)
             layer->x = int32_t(in.be32());
             layer->y = int32_t(in.be32());
         } else if (type == itemPath) {
-            layer->isInGroup = length > 4;
+            layer->depth = std::clamp(length / 4, 1u, mostGroups) - 1;
         } else if (type == compositing || type == compositeSpace || type == blendSpace) {
             (type == compositing         ? layer->compositing
                     : type == blendSpace ? layer->blendSpace
@@ -291,36 +297,30 @@ bool XcfFile::readLayer(Layer *layer)
 }
 
 // The bytes of a packed tile are coded for themselves: the first ones of all pixels, then the second ones.
-bool XcfFile::readTile(uint64_t position, int tileWidth, int tileHeight, int pixelBytes, uint8_t *target, size_t stride)
+bool XcfFile::unpackTile(uint64_t position, int pixels, int pixelBytes, uint8_t *target) const
 {
-    const int pixels = tileWidth * tileHeight;
-    in.seek(position);
-    const auto put = [&](int pixel, int byte, uint8_t value) {
-        target[pixel / tileWidth * stride + size_t(pixel % tileWidth) * pixelBytes + byte] = value;
-    };
-    if (compression == 0) {
-        for (int i = 0; i < pixels * pixelBytes; ++i)
-            put(i / pixelBytes, i % pixelBytes, in.u8());
-        return in.ok();
-    }
+    ByteReader tile = in;
+    if (!tile.seek(position))
+        return false;
+    if (compression == 0)
+        return tile.read(target, size_t(pixels) * pixelBytes);
     for (int byte = 0; byte < pixelBytes; ++byte) {
-        for (int pixel = 0; pixel < pixels;) {
-            const int code = in.u8();
+        uint8_t *out = target + byte;
+        for (int left = pixels; left > 0;) {
+            const int code = tile.u8();
             const bool repeats = code < 128;
             int count = repeats ? code + 1 : 256 - code;
             if (code == 127 || code == 128)
-                count = in.be16();
-            if (!in.ok())
+                count = tile.be16();
+            if (!tile.ok())
                 return false;
-            uint8_t value = repeats ? in.u8() : 0;
-            for (const int last = std::min(pixel + count, pixels); pixel < last; ++pixel) {
-                if (!repeats)
-                    value = in.u8();
-                put(pixel, byte, value);
-            }
+            uint8_t value = repeats ? tile.u8() : 0;
+            count = std::min(count, left);
+            for (left -= count; count > 0; --count, out += pixelBytes)
+                *out = repeats ? value : tile.u8();
         }
     }
-    return in.ok();
+    return tile.ok();
 }
 
 float XcfFile::valueOf(const uint8_t *sample) const
@@ -340,91 +340,68 @@ float XcfFile::valueOf(const uint8_t *sample) const
     return value > 0 ? std::min(value, 1.0f) : 0;
 }
 
-// In the levels of a screen
-bool XcfFile::readDeepTile(uint64_t position, int tileWidth, int tileHeight, const Layer &layer, uint8_t *target)
+bool XcfFile::readTile(const Layer &layer, uint64_t position, const ZOV_RECT &area, Tile &levels) const
 {
-    const size_t pixelBytes = size_t(layer.channels) * sampleBytes, count = size_t(tileWidth) * tileHeight;
-    std::vector<uint8_t> stored(count * pixelBytes);
-    if (!readTile(position, tileWidth, tileHeight, int(pixelBytes), stored.data(), pixelBytes * tileWidth))
+    const int count = area.width * area.height;
+    if (sampleBytes == 1 && (!isLinear || baseType == Indexed))
+        return unpackTile(position, count, layer.channels, levels.data());
+    std::vector<uint8_t> stored(size_t(count) * layer.channels * sampleBytes);
+    if (!unpackTile(position, count, layer.channels * sampleBytes, stored.data()))
         return false;
     const Space &colors = spaceOf(isLinear ? LinearLight : ScreenLevels), &shares = spaceOf(ScreenLevels);
     const int colorChannels = layer.isMask ? 0 : layer.channels - layer.hasAlpha();
     const uint8_t *sample = stored.data();
-    for (size_t pixel = 0; pixel < count; ++pixel) {
-        uint8_t *to = target + (pixel / tileWidth * layer.width + pixel % tileWidth) * layer.channels;
-        for (int channel = 0; channel < layer.channels; ++channel, sample += sampleBytes)
-            to[channel] = (channel < colorChannels ? colors : shares).levelOf(valueOf(sample));
-    }
+    for (int i = 0; i < count * layer.channels; ++i, sample += sampleBytes)
+        levels[i] = (i % layer.channels < colorChannels ? colors : shares).levelOf(valueOf(sample));
     return true;
 }
 
-int XcfFile::readPixels(const Layer &layer, std::vector<uint8_t> *pixels)
+int XcfFile::findTiles(const Layer &layer, std::vector<uint64_t> *tiles)
 {
     // A tile of one colour takes about 20 bytes for 4096 pixels.
     constexpr uint64_t mostPixelsPerByte = 1024;
-    const uint64_t count = uint64_t(layer.width) * layer.height;
-    pixelsRead += count;
+    pixelsRead += uint64_t(layer.width) * layer.height;
     if (pixelsRead > in.size() * mostPixelsPerByte)
         return ZOV_CORRUPT;
-    const size_t stride = size_t(layer.width) * layer.channels;
-    pixels->assign(stride * layer.height, 0);
+    tiles->assign(size_t((layer.width + tileSide - 1) / tileSide) * ((layer.height + tileSide - 1) / tileSide), 0);
     in.seek(layer.level);
     in.skip(8);
-    ByteReader list = in;
-    for (int y = 0; y < layer.height; y += tileSide) {
-        for (int x = 0; x < layer.width; x += tileSide) {
-            const uint64_t position = version >= 11 ? list.be64() : list.be32();
-            if (!list.ok())
-                return ZOV_READ_ERROR;
-            if (!position)
-                return ZOV_OK;
-            const int tileWidth = std::min(tileSide, layer.width - x),
-                      tileHeight = std::min(tileSide, layer.height - y);
-            uint8_t *const target = pixels->data() + y * stride + size_t(x) * layer.channels;
-            const bool isDeep = sampleBytes > 1 || (isLinear && baseType != Indexed);
-            if (!(isDeep ? readDeepTile(position, tileWidth, tileHeight, layer, target)
-                         : readTile(position, tileWidth, tileHeight, layer.channels, target, stride)))
-                return ZOV_READ_ERROR;
-        }
+    for (uint64_t &position : *tiles) {
+        position = offset();
+        if (!position || !in.ok())
+            break;
     }
-    return ZOV_OK;
+    return in.ok() ? ZOV_OK : ZOV_READ_ERROR;
 }
 
-int XcfFile::readRgba(const Layer &layer, std::vector<uint8_t> *pixels)
+int XcfFile::readMask(const Layer &layer, Layer *mask)
 {
-    std::vector<uint8_t> stored, mask;
-    if (int status = readPixels(layer, &stored))
-        return status;
-    if (layer.mask) {
-        Layer channel;
-        channel.isMask = true;
-        in.seek(layer.mask);
-        channel.width = int(std::min<uint32_t>(in.be32(), ZOV_MAX_SIDE));
-        channel.height = int(std::min<uint32_t>(in.be32(), ZOV_MAX_SIDE));
-        in.skip(in.be32());
-        Layer ignored;
-        readLayerProperties(&ignored);
-        if (!readHierarchy(&channel) || channel.channels != 1 || channel.width != layer.width
-            || channel.height != layer.height)
-            return ZOV_CORRUPT;
-        if (int status = readPixels(channel, &mask))
-            return status;
-    }
-    const size_t count = size_t(layer.width) * layer.height;
-    pixels->resize(4 * count);
-    const uint8_t *from = stored.data();
-    uint8_t *to = pixels->data();
-    for (size_t i = 0; i < count; ++i, from += layer.channels, to += 4) {
-        if (layer.channels >= 3)
-            std::copy_n(from, 3, to);
-        else if (baseType == Indexed)
-            std::copy_n(palette[*from], 3, to);
-        else
-            std::fill_n(to, 3, *from);
-        const int alpha = layer.hasAlpha() ? from[layer.channels - 1] : 255;
-        to[3] = uint8_t(mask.empty() ? alpha : (alpha * mask[i] + 127) / 255);
-    }
-    return ZOV_OK;
+    mask->isMask = true;
+    in.seek(layer.mask);
+    mask->width = int(std::min<uint32_t>(in.be32(), ZOV_MAX_SIDE));
+    mask->height = int(std::min<uint32_t>(in.be32(), ZOV_MAX_SIDE));
+    in.skip(in.be32());
+    Layer ignored;
+    readLayerProperties(&ignored);
+    const bool isWhole = readHierarchy(mask) && mask->channels == 1;
+    return isWhole && mask->width == layer.width && mask->height == layer.height ? ZOV_OK : ZOV_CORRUPT;
+}
+
+// Calls draw(number, area) for each tile of the layer, on all cores, up to the first one that fails.
+template <typename Draw>
+static int forEachTile(const Layer &layer, const Draw &draw)
+{
+    const int across = (layer.width + tileSide - 1) / tileSide, down = (layer.height + tileSide - 1) / tileSide;
+    std::atomic<int> result = ZOV_OK;
+    zovParallelRows(down, int64_t(across) * 10 * tileSide * tileSide, [&](int first, int end) {
+        for (int number = first * across; number < end * across && !result; ++number) {
+            const int x = number % across * tileSide, y = number / across * tileSide;
+            if (!draw(size_t(number),
+                    ZOV_RECT{ x, y, std::min(tileSide, layer.width - x), std::min(tileSide, layer.height - y) }))
+                result = ZOV_READ_ERROR;
+        }
+    });
+    return result;
 }
 
 namespace {
@@ -683,52 +660,185 @@ static void compose(const Layer &layer, const BlendMode *mode, const uint8_t *ab
     }
 }
 
-// A layer of this mode shows each pixel whole or not at all.
-static void dissolve(Layer *layer, std::vector<uint8_t> *pixels)
-{
-    uint32_t random = 1;
-    for (size_t i = 3; i < pixels->size(); i += 4) {
-        random = random * 1664525 + 1013904223;
-        (*pixels)[i] = float(random >> 8) / (1 << 24) * 255 < layer->opacity * (*pixels)[i] ? 255 : 0;
+namespace {
+
+// Draws visible layers onto each other, RGBA.
+class Composite {
+public:
+    Composite(XcfFile &file, ZOV_LOAD_CONTEXT *ctx)
+        : pixels(size_t(file.width) * file.height * 4)
+        , file(file)
+        , ctx(ctx)
+    {
     }
-    layer->opacity = 1;
+
+    // The layers from `first` to before `end`, which are topmost first and count one group, from the lowest up
+    int drawGroup(size_t first, size_t end);
+    int drawLayer(Layer layer);
+
+    std::vector<uint8_t> pixels;
+
+private:
+    int drawThrough(const Layer &group, size_t first, size_t end);
+    void drawTile(const Layer &layer, const BlendMode *mode, const ZOV_RECT &area, const uint8_t *rgba);
+
+    XcfFile &file;
+    ZOV_LOAD_CONTEXT *const ctx;
+    bool isEmpty = true;
+    int copies = 0; // of the pixels
+};
+
+} // namespace
+
+// False when none of it shows.
+static bool makeRgba(const XcfFile &file, const Layer &layer, const Tile &levels, int count, Tile &rgba)
+{
+    const uint8_t *from = levels.data();
+    uint8_t *to = rgba.data(), highest = 0;
+    for (int i = 0; i < count; ++i, from += layer.channels, to += 4) {
+        if (layer.channels >= 3)
+            std::copy_n(from, 3, to);
+        else if (file.baseType == XcfFile::Indexed)
+            std::copy_n(file.palette[*from], 3, to);
+        else
+            std::fill_n(to, 3, *from);
+        to[3] = layer.hasAlpha() ? from[layer.channels - 1] : 255;
+        highest |= to[3];
+    }
+    return highest;
 }
 
-static int drawLayer(XcfFile &file, Layer layer, const BlendMode *mode, std::vector<uint8_t> *canvas)
+// A layer of this mode shows each pixel whole or not at all.
+static void dissolve(float opacity, const ZOV_RECT &area, Tile &rgba)
+{
+    uint32_t random = uint32_t(area.y) * 7919 + uint32_t(area.x);
+    for (int i = 0; i < area.width * area.height; ++i) {
+        random = random * 1664525 + 1013904223;
+        rgba[4 * i + 3] = float(random >> 8) / (1 << 24) * 255 < opacity * rgba[4 * i + 3] ? 255 : 0;
+    }
+}
+
+void Composite::drawTile(const Layer &layer, const BlendMode *mode, const ZOV_RECT &area, const uint8_t *rgba)
+{
+    const int64_t x = int64_t(layer.x) + area.x, y = int64_t(layer.y) + area.y;
+    const int64_t left = std::max<int64_t>(x, 0), right = std::min<int64_t>(x + area.width, file.width);
+    for (int64_t row = std::max<int64_t>(y, 0); row < std::min<int64_t>(y + area.height, file.height); ++row) {
+        if (left < right)
+            compose(layer, mode, rgba + ((row - y) * area.width + left - x) * 4,
+                pixels.data() + (row * file.width + left) * 4, int(right - left));
+    }
+}
+
+int Composite::drawLayer(Layer layer)
 {
     constexpr uint32_t dissolveMode = 1;
-    std::vector<uint8_t> pixels;
-    if (int status = file.readRgba(layer, &pixels))
+    // Whatever its mode, the lowest one is drawn plainly.
+    const BlendMode *const mode = isEmpty ? nullptr : blendModeOf(layer.mode);
+    isEmpty = false;
+    std::vector<uint64_t> tiles, maskTiles;
+    Layer mask;
+    if (int status = file.findTiles(layer, &tiles))
         return status;
+    if (int status = layer.mask ? file.readMask(layer, &mask) : ZOV_OK)
+        return status;
+    if (int status = layer.mask ? file.findTiles(mask, &maskTiles) : ZOV_OK)
+        return status;
+    const float opacity = layer.opacity;
     if (layer.mode == dissolveMode)
-        dissolve(&layer, &pixels);
-    const int64_t left = std::max(layer.x, 0), top = std::max(layer.y, 0);
-    const int64_t right = std::min<int64_t>(int64_t(layer.x) + layer.width, file.width);
-    const int64_t bottom = std::min<int64_t>(int64_t(layer.y) + layer.height, file.height);
-    if (right <= left || bottom <= top)
-        return ZOV_OK;
-    zovParallelRows(int(bottom - top), 50 * (right - left), [&](int first, int end) {
-        for (int64_t y = top + first; y < top + end; ++y) {
-            const uint8_t *source = pixels.data() + ((y - layer.y) * layer.width + left - layer.x) * 4;
-            compose(layer, mode, source, canvas->data() + (y * file.width + left) * 4, int(right - left));
+        layer.opacity = 1;
+    return forEachTile(layer, [&](size_t number, const ZOV_RECT &area) {
+        Tile levels, rgba;
+        const int count = area.width * area.height;
+        if (!tiles[number])
+            return true;
+        if (!file.readTile(layer, tiles[number], area, levels))
+            return false;
+        if (!makeRgba(file, layer, levels, count, rgba))
+            return true;
+        if (layer.mask) {
+            if (!maskTiles[number] || !file.readTile(mask, maskTiles[number], area, levels))
+                return false;
+            for (int i = 0; i < count; ++i)
+                rgba[4 * i + 3] = uint8_t((rgba[4 * i + 3] * levels[i] + 127) / 255);
         }
+        if (layer.mode == dissolveMode)
+            dissolve(opacity, area, rgba);
+        drawTile(layer, mode, area, rgba.data());
+        return true;
     });
+}
+
+int Composite::drawGroup(size_t first, size_t end)
+{
+    // Each with the layers that it holds
+    std::vector<size_t> members;
+    for (size_t i = first; i < end; ++i) {
+        if (file.layers[i].depth <= file.layers[first].depth)
+            members.push_back(i);
+    }
+    for (; !members.empty(); members.pop_back()) {
+        const size_t member = members.back();
+        const Layer &layer = file.layers[member];
+        if (layer.isVisible) {
+            if (int status = layer.isPassedThrough() ? drawThrough(layer, member + 1, end) : drawLayer(layer))
+                return status;
+            if (int status = zovLoadProgress(ctx, 0))
+                return status;
+        }
+        end = member;
+    }
     return ZOV_OK;
 }
 
-// `layers` from the lowest up. The lowest is drawn plainly, whatever its mode.
-static int readComposite(XcfFile &file, ZOV_LOAD_CONTEXT *ctx, const std::vector<Layer> &layers)
+// What its layers change shows as far as the group does.
+int Composite::drawThrough(const Layer &group, size_t first, size_t end)
 {
-    std::vector<uint8_t> canvas(size_t(file.width) * file.height * 4);
-    for (const Layer &layer : layers) {
-        if (int status = drawLayer(file, layer, &layer == &layers.front() ? nullptr : blendModeOf(layer.mode), &canvas))
-            return status;
-        if (int status = zovLoadProgress(ctx, 0))
-            return status;
-    }
+    constexpr int mostCopies = 4;
+    if (first == end)
+        return ZOV_OK;
+    if ((group.opacity == 1 && !group.mask) || copies == mostCopies)
+        return drawGroup(first, end);
+    const std::vector<uint8_t> before = pixels;
+    ++copies;
+    if (int status = drawGroup(first, end))
+        return status;
+    --copies;
+    Layer mask;
+    std::vector<uint64_t> tiles;
+    if (int status = group.mask ? file.readMask(group, &mask) : ZOV_OK)
+        return status;
+    if (int status = group.mask ? file.findTiles(mask, &tiles) : ZOV_OK)
+        return status;
+    const Space &mixing = spaceOf(group.compositeSpace);
+    return forEachTile(group, [&](size_t number, const ZOV_RECT &area) {
+        Tile shares;
+        shares.fill(255);
+        if (group.mask && (!tiles[number] || !file.readTile(mask, tiles[number], area, shares)))
+            return false;
+        for (int i = 0; i < area.width * area.height; ++i) {
+            const int64_t x = int64_t(group.x) + area.x + i % area.width,
+                          y = int64_t(group.y) + area.y + i / area.width;
+            if (x < 0 || y < 0 || x >= file.width || y >= file.height)
+                continue;
+            const uint8_t *const below = &before[size_t(y * file.width + x) * 4];
+            uint8_t *const pixel = &pixels[size_t(y * file.width + x) * 4];
+            const float share = group.opacity * float(shares[i]) / 255;
+            const float alpha = float(below[3]) * (1 - share) + float(pixel[3]) * share;
+            const float changed = alpha > 0 ? share * float(pixel[3]) / alpha : 0;
+            for (int c = 0; c < 3; ++c)
+                pixel[c]
+                    = mixing.levelOf(mixing.valueOf(below[c]) * (1 - changed) + mixing.valueOf(pixel[c]) * changed);
+            pixel[3] = uint8_t(alpha + 0.5f);
+        }
+        return true;
+    });
+}
+
+static int putComposite(const XcfFile &file, ZOV_LOAD_CONTEXT *ctx, const std::vector<uint8_t> &pixels)
+{
     const int channels = ctx->header.bitCount / 8;
     return zovFillLines(ctx, [&](int y, uint8_t *line) {
-        const uint8_t *pixel = canvas.data() + size_t(y) * file.width * 4;
+        const uint8_t *pixel = pixels.data() + size_t(y) * file.width * 4;
         for (uint32_t x = 0; x < file.width; ++x, pixel += 4)
             line = std::copy_n(pixel, channels, line);
         return ZOV_OK;
@@ -738,8 +848,22 @@ static int readComposite(XcfFile &file, ZOV_LOAD_CONTEXT *ctx, const std::vector
 // Greys or indices that fill the canvas
 static int readOneLayer(XcfFile &file, ZOV_LOAD_CONTEXT *ctx, const Layer &layer)
 {
-    std::vector<uint8_t> pixels;
-    if (int status = file.readPixels(layer, &pixels))
+    std::vector<uint64_t> tiles;
+    if (int status = file.findTiles(layer, &tiles))
+        return status;
+    std::vector<uint8_t> pixels(size_t(layer.width) * layer.height);
+    const int status = forEachTile(layer, [&](size_t number, const ZOV_RECT &area) {
+        Tile levels;
+        if (!tiles[number])
+            return true;
+        if (!file.readTile(layer, tiles[number], area, levels))
+            return false;
+        for (int y = 0; y < area.height; ++y)
+            std::copy_n(
+                &levels[size_t(y) * area.width], area.width, &pixels[size_t(area.y + y) * layer.width + area.x]);
+        return true;
+    });
+    if (status)
         return status;
     return zovFillLines(ctx, [&](int y, uint8_t *line) {
         std::copy_n(pixels.data() + (int64_t(y) - layer.y) * layer.width - layer.x, file.width, line);
@@ -766,21 +890,16 @@ static int zovLoadXcf(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     if (int status = file.readHeader(ctx))
         return status;
     const int count = int(file.layers.size());
-    const bool isColor = file.baseType == XcfFile::Color, hasComposite = isColor && count > 1;
-    ctx->imageCount = count + hasComposite;
-
-    std::vector<Layer> drawn;
-    if (hasComposite && ctx->imageIndex == 0) {
-        std::copy_if(file.layers.rbegin(), file.layers.rend(), std::back_inserter(drawn),
-            [](const Layer &layer) { return layer.isVisible && !layer.isInGroup; });
-    } else {
-        drawn = { file.layers[count - 1 - std::clamp(ctx->imageIndex - hasComposite, 0, count - 1)] };
-    }
-    const bool opaque = !drawn.empty() && isOpaque(file, drawn.front());
+    ctx->imageCount = count > 1 ? count + 1 : 1;
+    const bool isComposite = count > 1 && (ctx->imageIndex < 1 || ctx->imageIndex > count);
+    const Layer *lowest = &file.layers[size_t(count > 1 && !isComposite ? count - ctx->imageIndex : count - 1)];
+    while (isComposite && lowest && (!lowest->isVisible || lowest->depth))
+        lowest = lowest == file.layers.data() ? nullptr : lowest - 1;
+    const bool hasTrueColor = file.baseType == XcfFile::Color || (file.baseType == XcfFile::Indexed && isComposite);
     ZOV_IMAGE_HEADER header = zovImageHeader(int(file.width), int(file.height),
-        !opaque       ? 32
-            : isColor ? 24
-                      : 8,
+        !lowest || !isOpaque(file, *lowest) ? 32
+            : hasTrueColor                  ? 24
+                                            : 8,
         "Gimp XCF image file");
     header.compression = file.compression == 0 ? ZOV_COMPRESSION_NONE : ZOV_COMPRESSION_RLE;
     if (file.xDpi > 0) {
@@ -792,8 +911,15 @@ static int zovLoadXcf(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         return ZOV_CORRUPT;
     if (int status = zovLoadBegin(ctx, &header))
         return status;
-    const int status = header.bitCount == 8 ? readOneLayer(file, ctx, drawn.front()) : readComposite(file, ctx, drawn);
-    zovLoadEnd(ctx, ZOV_PALETTE_RGB, 8, file.colors && header.bitCount == 8 ? file.palette : nullptr);
+    if (header.bitCount == 8 && !isComposite) {
+        const int status = readOneLayer(file, ctx, *lowest);
+        zovLoadEnd(ctx, ZOV_PALETTE_RGB, 8, file.colors ? file.palette : nullptr);
+        return status;
+    }
+    Composite composite(file, ctx);
+    int status = isComposite ? composite.drawGroup(0, file.layers.size()) : composite.drawLayer(*lowest);
+    status = status ? status : putComposite(file, ctx, composite.pixels);
+    zovLoadEnd(ctx);
     return status;
 }
 

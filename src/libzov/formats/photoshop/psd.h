@@ -20,9 +20,7 @@ enum PsdResource {
     PsdThumbnail = 1036,
     PsdIcc = 1039,
     PsdExif = 1058,
-    PsdXmp = 1060,
-    PsdFirstPath = 2000, // outlines, such as those by which a product is cut out
-    PsdLastPath = 2997
+    PsdXmp = 1060
 };
 enum PsdCompression { PsdRaw, PsdPackBits, PsdDeflated, PsdPredictedDeflated };
 
@@ -30,3 +28,4 @@ constexpr int psdAlphaChannel = -1;
 
 // Every page but the last becomes a layer; the last one is the merged image.
 extern const ZOV_MULTIPAGE_WRITER zovPsdMultiPageWriter;
+bool zovStoresInPsd(const ZOV_METADATA_BLOCK &block);

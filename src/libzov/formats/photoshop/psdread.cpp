@@ -30,6 +30,13 @@ struct Layer {
 
 struct Document {
     int64_t rowBytes(int64_t pixels) const { return (pixels * depth + 7) / 8; }
+    // Without transparency
+    int colorPlanes() const
+    {
+        const bool hasThree = mode == PsdRgb || mode == PsdLab || mode == PsdMultichannel;
+        return mode == PsdCmyk ? 4 : hasThree && channels >= 3 && depth >= 8 ? 3 : 1;
+    }
+    bool mayBeTransparent() const { return depth >= 8 && (mode == PsdRgb ? colorPlanes() == 3 : mode == PsdGrey); }
 
     bool isLarge = false; // lengths have twice as many bytes
     int channels = 0, height = 0, width = 0, depth = 0, mode = 0, xDpi = 0, yDpi = 0;
@@ -77,7 +84,7 @@ static int zovReadPsdHeader(ZOV_STREAM *stream, Document *psd)
 
 static void useResource(int id, ByteReader in, int64_t offset, Document *psd, ZOV_LOAD_CONTEXT *ctx)
 {
-    if (id >= PsdFirstPath && id <= PsdLastPath) {
+    if (zovIsPathResource(id)) {
         psd->hasPaths = true;
     } else if (id == PsdResolution) {
         psd->xDpi = in.be16();
@@ -170,9 +177,10 @@ static void readLayerTable(ZOV_STREAM *stream, int64_t end, Document *psd)
             psd->layers.push_back(std::move(layer));
     }
     const Layer *only = signedCount == -1 && psd->layers.size() == 1 ? &psd->layers.front() : nullptr;
-    psd->isOneLayer = only && only->isPlain && only->channels.size() == 4 && only->channel(psdAlphaChannel)
-        && !only->top && !only->left && only->bottom == psd->height && only->right == psd->width && psd->mode == PsdRgb
-        && psd->channels == 4 && offset + 1 >= end;
+    const int planes = psd->colorPlanes() + 1;
+    psd->isOneLayer = only && only->isPlain && int(only->channels.size()) == planes && only->channel(psdAlphaChannel)
+        && !only->top && !only->left && only->bottom == psd->height && only->right == psd->width
+        && psd->mayBeTransparent() && psd->channels == planes && offset + 1 >= end;
 }
 
 // Documents of 16 bits leave the usual table empty and have theirs in a block behind the mask.
@@ -273,7 +281,7 @@ static int readMerged(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const Document 
     int status = locateRows(stream, ctx, psd, int64_t(psd.channels) * psd.height, &packed, &starts);
     for (int plane = 0; plane < ctx->header.planes && !status; ++plane)
         status = readPlane(stream, ctx, psd, plane, packed, &starts[size_t(plane) * psd.height]);
-    if (psd.declaresTransparency && psd.mode == PsdRgb && ctx->bitmap.type == ZOV_RGBA && isOverWhite(&ctx->bitmap))
+    if (psd.declaresTransparency && ctx->bitmap.type == ZOV_RGBA && isOverWhite(&ctx->bitmap))
         takeWhiteOut(&ctx->bitmap);
     return status;
 }
@@ -324,7 +332,7 @@ static int readDeflatedPlane(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const Do
 static int readLayer(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const Document &psd, const Layer &layer)
 {
     for (int plane = 0; plane < ctx->header.planes; ++plane) {
-        const Layer::Channel *channel = layer.channel(plane == 3 && psd.mode == PsdRgb ? psdAlphaChannel : plane);
+        const Layer::Channel *channel = layer.channel(plane < psd.colorPlanes() ? plane : psdAlphaChannel);
         if (!channel || !zovSeek(stream, channel->offset))
             return ZOV_CORRUPT;
         const int compression = zovReadWordBE(stream);
@@ -344,23 +352,21 @@ static int readLayer(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const Document &
     return ZOV_OK;
 }
 
-// A fourth channel of the merged image is as often a saved selection as its transparency. Photoshop
+// A further channel of the merged image is as often a saved selection as its transparency. Photoshop
 // names either, and tells transparency by a negative count of layers; other programs do neither.
 static bool hasMergedAlpha(const Document &psd, bool keepAlpha)
 {
-    if (psd.channels < 4 || !psd.firstLayerChannels)
-        return psd.channels >= 4 && keepAlpha;
-    return psd.firstLayerChannels != 3 && (psd.declaresTransparency || !psd.namesExtraChannels);
+    if (psd.channels <= psd.colorPlanes())
+        return false;
+    if (psd.declaresTransparency || !psd.firstLayerChannels)
+        return psd.declaresTransparency || keepAlpha;
+    return int(psd.firstLayerChannels) != psd.colorPlanes() && !psd.namesExtraChannels;
 }
 
 static int planesToRead(const Document &psd, const Layer *layer, bool keepAlpha)
 {
-    if (psd.mode == PsdCmyk)
-        return 4;
-    if (psd.channels < 3 || psd.depth < 8 || (psd.mode != PsdRgb && psd.mode != PsdLab && psd.mode != PsdMultichannel))
-        return 1;
     const bool hasAlpha = layer ? layer->channel(psdAlphaChannel) != nullptr : hasMergedAlpha(psd, keepAlpha);
-    return psd.mode == PsdRgb && hasAlpha ? 4 : 3;
+    return psd.colorPlanes() + (psd.mayBeTransparent() && hasAlpha);
 }
 
 static bool thumbnailServes(const Document &psd, const ZOV_LOAD_CONTEXT *ctx)
@@ -444,7 +450,7 @@ static int zovWritePsd(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 
 static const ZOV_FORMAT rows[] = {
     { "psd", "Adobe Photoshop", "psd", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadPsd, zovWritePsd,
-        zovCommonSaveTypes, nullptr, nullptr, &zovPsdMultiPageWriter },
+        zovCommonSaveTypes, nullptr, nullptr, &zovPsdMultiPageWriter, nullptr, zovStoresInPsd },
     { "psb", "Adobe Photoshop (large)", "psb", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadPsd },
     { "pdd", "Photo Deluxe", "pdd,pdb", ZOV_FORMAT_TELLS_ALL, zovReadPsd },
 };

@@ -70,7 +70,7 @@ static Bytes resourcesOf(const ZOV_SAVE_CONTEXT *ctx)
     for (const ZOV_METADATA_BLOCK *block = ctx->metadata; block; block = block->next) {
         size_t size = size_t(block->size);
         // An ink profile doesn't describe the RGB that is written.
-        if (!block->data || (block->type == ZOV_BLOCK_ICC && ctx->isCmyk))
+        if (block->type == ZOV_BLOCK_ICC && ctx->isCmyk)
             continue;
         if (block->type == ZOV_BLOCK_EXIF && size > exifSignatureSize)
             addResource(&resources, PsdExif, block->data + exifSignatureSize, size - exifSignatureSize);
@@ -200,6 +200,11 @@ static int writeDocument(PsdWriter *writer)
     for (const Page::Channel &channel : merged.channels)
         zovWrite(channel.rows.data(), channel.rows.size(), stream);
     return zovCloseStream(writer->stream.release());
+}
+
+bool zovStoresInPsd(const ZOV_METADATA_BLOCK &block)
+{
+    return zovStoresExifAndXmp(block) || zovStoresResolution(block) || block.type == ZOV_BLOCK_PHOTOSHOP;
 }
 
 static int zovPsdMultiPageBegin(void **handle, ZOV_SOURCE *source, int pages, const ZOV_SAVE_PARAMS *)

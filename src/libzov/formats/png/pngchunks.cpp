@@ -58,6 +58,15 @@ static PngImage parseFrame(ByteReader in)
     return frame;
 }
 
+// Delivered in one way or another, or of no use without the file
+static bool isKnown(std::string_view name)
+{
+    constexpr std::string_view known[] = { "IHDR", "PLTE", "IDAT", "IEND", "tRNS", "pHYs", "acTL", "fcTL", "fdAT", "iCCP",
+        "sRGB", "gAMA", "cHRM", "cICP", "mDCV", "mDCv", "cLLI", "cLLi", "eXIf", "tEXt", "zTXt", "iTXt", "tIME", "bKGD",
+        "sBIT", "hIST", "sPLT", "iDOT", "CgBI", "orNT", "caNv", "vpAg" };
+    return std::find(std::begin(known), std::end(known), name) != std::end(known);
+}
+
 namespace {
 
 class ChunkParser {
@@ -65,6 +74,7 @@ public:
     ChunkParser(ZOV_STREAM *stream, PngFile *file, ZOV_LOAD_CONTEXT *ctx)
         : stream(stream)
         , file(file)
+        , ctx(ctx)
         , metadata(ctx)
     {
     }
@@ -79,6 +89,7 @@ private:
 
     ZOV_STREAM *const stream;
     PngFile *const file;
+    ZOV_LOAD_CONTEXT *const ctx;
     PngMetadata metadata;
     bool hasPalette = false;
     bool animated = false;
@@ -127,6 +138,8 @@ int ChunkParser::parseChunk(std::string_view name, uint32_t size)
         return ZOV_CORRUPT;
     const bool isCritical = isFirst || name == "PLTE";
     animated |= name == "acTL" && file->still.data.empty();
+    if (ctx && !isKnown(name))
+        name == "caBX" ? ctx->account.addMetadata() : ctx->account.addUnknown(size); // the former are credentials
     if (!isCritical && name != "tRNS" && name != "pHYs" && !(animated && name == "fcTL") && !metadata.wants(name))
         return ZOV_OK;
 
@@ -173,7 +186,7 @@ int ChunkParser::run()
             addPixels(name, extent);
         else
             status = parseChunk(name, size);
-        file->end += extent.size;
+        file->end += status ? 0 : extent.size;
         ended = name == "IEND" || file->end >= stream->size;
     }
     metadata.finish(file->colorType == PngGrey || file->colorType == PngGreyAlpha);

@@ -85,3 +85,4 @@ private:
 };
 
 int zovWritePng(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx);
+bool zovStoresInPng(const ZOV_METADATA_BLOCK &block);

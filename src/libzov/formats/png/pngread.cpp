@@ -60,7 +60,7 @@ int zovReadPng(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const char *descriptio
     // Inside another format, the image index and the count are that format's.
     const bool animated = !description && file.frames.size() > 1;
     if (animated) {
-        ctx->imageCount = int(std::min<size_t>(file.frames.size(), ZovFrameCollector::maxFrames));
+        ctx->imageCount = int(file.frames.size());
         ctx->imageIndex = std::min(ctx->imageIndex, ctx->imageCount - 1);
     }
     const int status = animated && ctx->imageIndex > 0 ? readComposedFrame(stream, file, ctx, &header)
@@ -69,7 +69,7 @@ int zovReadPng(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const char *descriptio
     return status;
 }
 
-static int collectFrames(const char *path, ZovFrameCollector *collector)
+static int sendFrames(const char *path, ZovFrameSender *sender)
 {
     const ZovStreamPtr stream = zovOpenFileForReading(path);
     if (!stream)
@@ -85,25 +85,27 @@ static int collectFrames(const char *path, ZovFrameCollector *collector)
     for (const PngImage &frame : file.frames) {
         if (int status = drawFrame(stream.get(), file, frame, &canvas))
             return status;
-        if (int status = collector->add(canvas.picture(), frame.delay))
+        if (int status = sender->add(canvas.picture(), frame.delay))
             return status;
     }
     return ZOV_OK;
 }
 
-int zovLoadAnimationPng(const char *path, ZOV_FRAME **frames, int *count)
+int zovLoadAnimationPng(const char *path, const ZovFrameSink &sink)
 {
-    ZovFrameCollector collector;
-    return collector.finish(zovGuarded([&] { return collectFrames(path, &collector); }), frames, count);
+    ZovFrameSender sender(sink);
+    return sender.finish(zovGuarded([&] { return sendFrames(path, &sender); }));
 }
 
 static int loadPng(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
-    return zovReadPng(stream, ctx, nullptr);
+    const int status = zovReadPng(stream, ctx, nullptr);
+    ctx->account.close(stream, zovTell(stream));
+    return status;
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "png", "Portable Network Graphics", "png,apng", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, loadPng, zovWritePng,
-        zovCommonSaveTypes },
+    { "png", "Portable Network Graphics", "png,apng", ZOV_FORMAT_PROBED | ZOV_FORMAT_ACCOUNTS, loadPng, zovWritePng,
+        zovCommonSaveTypes, nullptr, nullptr, nullptr, nullptr, zovStoresInPng },
 };
 static const ZovFormatFamily family(rows);

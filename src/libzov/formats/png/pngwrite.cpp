@@ -47,9 +47,9 @@ static void addResources(const ZOV_METADATA_BLOCK &block, std::vector<Text> *tex
 {
     size_t size;
     const uint8_t *records = zovFindIptcRecords(block.data, size_t(block.size), &size);
-    if (!records)
-        return;
     const std::vector<uint8_t> kept = zovDocumentResources(block.data, size_t(block.size));
+    if (!records && kept.empty())
+        return;
     const std::vector<uint8_t> resources = zovReplaceIptcRecords(kept.data(), kept.size(), records, size);
     texts->push_back({ pngResourcesKey,
         zovPngResourcesText({ reinterpret_cast<const char *>(resources.data()), resources.size() }) });
@@ -58,14 +58,14 @@ static void addResources(const ZOV_METADATA_BLOCK &block, std::vector<Text> *tex
 static std::vector<Text> textsOf(const ZOV_SAVE_CONTEXT &ctx)
 {
     std::vector<Text> texts;
-    if (ctx.comment && *ctx.comment)
+    if (ctx.comment)
         texts.push_back({ "Comment", ctx.comment });
     for (const ZOV_METADATA_BLOCK *block = ctx.metadata; block; block = block->next) {
-        if (block->type == ZOV_BLOCK_XMP && ctx.params.keepXmp && block->data)
+        if (block->type == ZOV_BLOCK_XMP)
             texts.push_back({ xmpKey, std::string(block->data, block->data + block->size) });
-        else if (block->type == ZOV_BLOCK_PHOTOSHOP && ctx.params.keepIptc && block->data)
+        else if (block->type == ZOV_BLOCK_PHOTOSHOP)
             addResources(*block, &texts);
-        else if (block->type == ZOV_BLOCK_TEXT_PAIRS && ctx.params.keepExif)
+        else if (block->type == ZOV_BLOCK_TEXT_PAIRS)
             addTextPairs(*block, &texts);
     }
     return texts;
@@ -97,11 +97,10 @@ static void setMetadata(Writer &out, const ZOV_SAVE_CONTEXT &ctx)
 
     const ZOV_METADATA_BLOCK *profile = zovFindIccBlock(ctx.metadata);
     const bool grey = ctx.sourceType == ZOV_BINARY || ctx.sourceType == ZOV_GREY;
-    if (profile && (ctx.params.flags & ZOV_SAVE_KEEP_ICC) && profileFits(*profile, grey))
+    if (profile && profileFits(*profile, grey))
         png_set_iCCP(out.png, out.info, "ICC profile", PNG_COMPRESSION_TYPE_BASE, profile->data, profile->size);
 
-    if (const ZOV_METADATA_BLOCK *exif = zovFindMetadataBlock(ctx.metadata, ZOV_BLOCK_EXIF);
-        exif && ctx.params.keepExif) {
+    if (const ZOV_METADATA_BLOCK *exif = zovFindMetadataBlock(ctx.metadata, ZOV_BLOCK_EXIF)) {
         ByteReader in(exif->data, exif->size);
         if (in.match("Exif\0\0"sv) && !in.atEnd())
             png_set_eXIf_1(out.png, out.info, png_uint_32(in.left()), exif->data + in.offset());
@@ -177,6 +176,12 @@ static int writeFile(Writer &out, FILE *file, ZOV_SAVE_CONTEXT *ctx)
     // Given the info again, libpng would write EXIF a second time.
     png_write_end(out.png, nullptr);
     return ZOV_OK;
+}
+
+bool zovStoresInPng(const ZOV_METADATA_BLOCK &block)
+{
+    return zovStoresExifAndXmp(block) || zovStoresResolution(block) || block.type == ZOV_BLOCK_PHOTOSHOP
+        || block.type == ZOV_BLOCK_TEXT_PAIRS || block.type == ZOV_BLOCK_COMMENT;
 }
 
 int zovWritePng(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)

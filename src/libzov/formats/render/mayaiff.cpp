@@ -144,6 +144,8 @@ static int zovLoadMayaIff(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     if (compression > 1)
         return zovLoadRefuse(ctx, "TDI : Unknown Compression type !");
     const int channels = std::max(3 * int(flags & 1) + int(flags >> 1 & 1), 1);
+    constexpr uint32_t depthFlag = 4; // how far away each pixel is
+    ctx->info.holds |= flags & depthFlag ? ZOV_HOLDS_CHANNELS : 0;
 
     // The chunk may have grown since.
     zovSeek(stream, chunk.end());
@@ -369,6 +371,9 @@ static int zovLoadPegs(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
             file.minor = zovReadWordBE(stream);
         }
         if (chunk.name == "TBHD") {
+            constexpr uint32_t headerSize = 32; // Maya's have 24
+            if (chunk.size < headerSize)
+                return ZOV_NOT_THIS_FORMAT;
             file.width = zovReadLongBE(stream);
             file.height = zovReadLongBE(stream);
             zovSkip(stream, 8);

@@ -13,9 +13,11 @@ static bool isSide(int64_t side)
     return side >= 1 && side <= longestSide;
 }
 
-static bool canBeWritten(const ZOV_SAVE_CONTEXT *ctx)
+static int whyNotWritable(const ZOV_SAVE_CONTEXT *ctx)
 {
-    return ctx->sourceType == ZOV_TRUE_COLOR;
+    if (ctx->sourceType != ZOV_TRUE_COLOR)
+        return ZOV_TYPE_NOT_WRITABLE;
+    return zovSidesAreUpTo(longestSide, ctx) ? ZOV_OK : ZOV_BAD_ARGUMENT;
 }
 
 static ZOV_SAVE_HEADER planarSaveHeader(const ZOV_SAVE_CONTEXT *ctx)
@@ -46,10 +48,8 @@ static int zovLoadDkb(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 
 static int zovSaveDkb(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 {
-    if (!canBeWritten(ctx))
-        return ZOV_TYPE_NOT_WRITABLE;
-    if (!zovSidesFitIn16Bits(ctx))
-        return ZOV_BAD_ARGUMENT;
+    if (int status = whyNotWritable(ctx))
+        return status;
     ZOV_SAVE_HEADER header = planarSaveHeader(ctx);
     return zovSaveWith(source, ctx, &header, [&](ZOV_STREAM *stream) {
         zovWriteWordLE(uint16_t(ctx->width), stream);
@@ -75,14 +75,19 @@ static int zovLoadMtv(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     const int64_t extra = stream->size - int64_t(end) - 1 - 3 * int64_t(width) * height;
     if (extra != 0 && extra != 1)
         return ZOV_NOT_THIS_FORMAT;
+    // One more byte is a zero before the pixels, or a line feed behind them.
+    const auto byteAt
+        = [stream](int64_t offset) { return zovSeek(stream, offset) ? getc_unlocked(stream->file) : EOF; };
+    const int64_t start = int64_t(end) + 1;
+    const bool beginsWithZero = extra && byteAt(start) == 0 && byteAt(stream->size - 1) != '\n';
     ZOV_IMAGE_HEADER header = zovImageHeader(width, height, 24, "MTV / Rayshade");
-    return zovLoadRawLinesAt(stream, ctx, header, int64_t(end) + 1 + extra);
+    return zovLoadRawLinesAt(stream, ctx, header, start + beginsWithZero);
 }
 
 static int zovSaveMtv(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 {
-    if (!canBeWritten(ctx))
-        return ZOV_TYPE_NOT_WRITABLE;
+    if (int status = whyNotWritable(ctx))
+        return status;
     ZOV_SAVE_HEADER header = zovSaveHeader(24);
     return zovSaveWith(source, ctx, &header, [&](ZOV_STREAM *stream) {
         zovPrintf(stream, "%d %d\n", ctx->width, ctx->height);
@@ -115,10 +120,8 @@ static int zovLoadVivid(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 
 static int zovSaveVivid(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 {
-    if (!canBeWritten(ctx))
-        return ZOV_TYPE_NOT_WRITABLE;
-    if (!zovSidesFitIn16Bits(ctx))
-        return ZOV_BAD_ARGUMENT;
+    if (int status = whyNotWritable(ctx))
+        return status;
     ZOV_SAVE_HEADER header = planarSaveHeader(ctx);
     return zovSaveWith(source, ctx, &header, [&](ZOV_STREAM *stream) {
         for (const int value : { ctx->width, ctx->height, 0, ctx->height, 24 })

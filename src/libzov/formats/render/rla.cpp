@@ -60,12 +60,14 @@ static bool readHeader(ZOV_STREAM *stream, RlaHeader *header)
         && header->bits >= 8 && (header->bits <= 16 || header->bits == 32);
 }
 
-static size_t zovRlaDecodeRuns(const uint8_t *source, uint8_t *destination, size_t length, size_t rowLength)
+// Whether the runs fill the row and take all of the record
+static bool zovRlaDecodeRuns(const uint8_t *source, uint8_t *destination, size_t length, size_t rowLength)
 {
     ByteReader codes(source, length);
-    return zovUnpackRuns(&codes, destination, rowLength, [](int code) {
+    const size_t filled = zovUnpackRuns(&codes, destination, rowLength, [](int code) {
         return ZovRunCode{ code < 128 ? code + 1 : 256 - code, code < 128 };
     });
+    return filled == rowLength && codes.atEnd();
 }
 
 static int readRecord(ZOV_STREAM *stream, Record *record)
@@ -101,10 +103,11 @@ static bool decodeChannel(const RlaHeader &header, const Record &record, std::ve
         return record.size() == 4 * width;
     }
     std::vector<uint8_t> halves(2 * width);
-    const bool isPacked = zovRlaDecodeRuns(record.data(), halves.data(), record.size(), halves.size()) == halves.size();
+    const bool isWhole = zovRlaDecodeRuns(record.data(), halves.data(), record.size(), halves.size());
+    const bool isPacked = isWhole || record.size() != halves.size();
     for (size_t x = 0; x < width; ++x) {
-        const int high = isPacked ? halves[x] : 2 * x < record.size() ? record[2 * x] : 0;
-        const int low = isPacked ? halves[width + x] : 2 * x + 1 < record.size() ? record[2 * x + 1] : 0;
+        const int high = isPacked ? halves[x] : record[2 * x];
+        const int low = isPacked ? halves[width + x] : record[2 * x + 1];
         (*levels)[x] = uint8_t((high << 8 | low) >> (header.bits - 8));
     }
     return true;

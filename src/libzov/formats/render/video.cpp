@@ -8,6 +8,7 @@
 #include <vector>
 
 constexpr uint32_t longestSide = 32000;
+constexpr int sciTexCommentSize = 80;
 
 // The size stands as text: two lengths, then two counts of pixels.
 static bool readSciTexSize(const std::string &text, int *width, int *height)
@@ -23,8 +24,9 @@ static bool readSciTexSize(const std::string &text, int *width, int *height)
 static int zovLoadSciTex(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
     constexpr int dataStart = 2048;
-    char comment[81] = {};
-    if (!zovHasBytesAt(stream, 80, "CT") || !zovSeek(stream, 0) || zovRead(comment, 1, 80, stream) != 80)
+    char comment[sciTexCommentSize + 1] = {};
+    if (!zovHasBytesAt(stream, sciTexCommentSize, "CT") || !zovSeek(stream, 0)
+        || zovRead(comment, 1, sciTexCommentSize, stream) != sciTexCommentSize)
         return ZOV_NOT_THIS_FORMAT;
     zovSeek(stream, 1025);
     const int channels = getc_unlocked(stream->file);
@@ -34,7 +36,7 @@ static int zovLoadSciTex(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     int width = 0, height = 0;
     if ((channels != 1 && channels != 3 && channels != 4) || !readSciTexSize(text, &width, &height))
         return ZOV_NOT_THIS_FORMAT;
-    for (size_t end = 80; end > 0 && (comment[end - 1] == ' ' || !comment[end - 1]); --end)
+    for (size_t end = sciTexCommentSize; end > 0 && (comment[end - 1] == ' ' || !comment[end - 1]); --end)
         comment[end - 1] = 0;
     if (comment[0])
         zovAddComment(ctx, comment);
@@ -49,6 +51,11 @@ static int zovLoadSciTex(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     return zovLoadRawLinesAt(stream, ctx, header, dataStart);
 }
 
+static bool storesInSciTex(const ZOV_METADATA_BLOCK &block)
+{
+    return (block.type == ZOV_BLOCK_COMMENT && block.size <= sciTexCommentSize) || zovStoresResolution(block);
+}
+
 static int zovSaveSciTex(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 {
     if (ctx->sourceType != ZOV_GREY && ctx->sourceType != ZOV_TRUE_COLOR)
@@ -58,8 +65,8 @@ static int zovSaveSciTex(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
     header.planes = int16_t(channels);
     header.bytesPerPlane = ctx->width + ctx->width % 2;
     return zovSaveWith(source, ctx, &header, [&](ZOV_STREAM *stream) {
-        std::string comment = ctx->comment ? std::string(ctx->comment).substr(0, 80) : std::string();
-        comment.resize(80, ' ');
+        std::string comment = ctx->comment ? ctx->comment : "";
+        comment.resize(sciTexCommentSize, ' ');
         zovWriteString(stream, comment.c_str());
         zovWriteString(stream, "CT");
         zovWriteZeros(942, stream);
@@ -379,7 +386,7 @@ static void zovVrmlSaveTypes(ZOV_SAVE_TYPE *types)
 
 static const ZOV_FORMAT rows[] = {
     { "sct", "SciTex Continuous Tone", "sct,ct,ch", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovLoadSciTex,
-        zovSaveSciTex, zovSciTexSaveTypes },
+        zovSaveSciTex, zovSciTexSaveTypes, nullptr, nullptr, nullptr, nullptr, storesInSciTex },
     { "vpb", "Quantel VPB", "vpb", 0, zovLoadQuantelVpb },
     { "tdim", "Digital F/X", "tdim", ZOV_FORMAT_PROBED, zovLoadDigitalFx },
     { "eidi", "Electric Image", "ei,eidi", ZOV_FORMAT_PROBED, zovLoadElectricImage },

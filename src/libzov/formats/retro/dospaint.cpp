@@ -61,6 +61,7 @@ static int zovLoadDrHalo(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     header.compression = ZOV_COMPRESSION_RLE;
     if (int status = zovLoadBegin(ctx, &header))
         return status;
+    int highest = 0;
     const int status = zovFillLines(ctx, [&](int, uint8_t *buffer) -> int {
         std::fill_n(buffer, width, 0);
         zovReadWordLE(stream);
@@ -75,6 +76,7 @@ static int zovLoadDrHalo(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
                     value = getc_unlocked(file);
                 if (x < width)
                     buffer[x] = uint8_t(value);
+                highest = std::max(highest, value);
             }
             if (code == EOF || value == EOF)
                 return ZOV_READ_ERROR;
@@ -82,10 +84,12 @@ static int zovLoadDrHalo(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         return ZOV_OK;
     });
     uint8_t palette[768];
-    if (readHaloPalette(stream, palette))
-        zovLoadEnd(ctx, ZOV_PALETTE_RGB, 8, palette);
-    else
-        zovLoadEnd(ctx);
+    if (!readHaloPalette(stream, palette)) {
+        // The numbers of colours may be few, and would all look black as levels.
+        for (int i = 0; i < 256; ++i)
+            std::fill_n(palette + 3 * i, 3, uint8_t(std::min(i * 255 / std::max(highest, 1), 255)));
+    }
+    zovLoadEnd(ctx, ZOV_PALETTE_RGB, 8, palette);
     return status;
 }
 

@@ -59,6 +59,11 @@ static int zovLoadArcInfoGrid(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     if (int status = readHeader(stream, &grid))
         return status;
     ZOV_IMAGE_HEADER header = zovImageHeader(grid.width, grid.height, 8, "ArcInfo Binary");
+    header.fileWidth = grid.width;
+    header.fileHeight = grid.height;
+    header.fileBitsPerSample = 32;
+    header.fileSamples = 1;
+    header.fileBytesPerLine = 4 * grid.width;
     const ZovStreamPtr cells(zovOpenCompanionStream(stream, "flt"));
     const uint64_t count = uint64_t(grid.width) * uint64_t(grid.height);
     if (!cells || uint64_t(cells->size) < 4 * count)
@@ -203,6 +208,6 @@ static int zovSaveArcInfoGrid(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "arcib", "ArcInfo Binary", "hdr", ZOV_FORMAT_TELLS_ALL, zovLoadArcInfoGrid, zovSaveArcInfoGrid },
+    { "arcib", "ArcInfo Binary", "hdr", 0, zovLoadArcInfoGrid, zovSaveArcInfoGrid },
 };
 static const ZovFormatFamily family(rows);

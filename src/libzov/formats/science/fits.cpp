@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr int cardSize = 80, blockSize = 2880;
+constexpr int cardSize = 80, blockSize = 2880, longestSide = 32000;
 
 enum Mode { MinMax, Linear, Logarithm, SquareRoot, Square, Asinh, Midtones };
 
@@ -235,7 +235,6 @@ private:
 
 static int zovLoadFits(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
-    constexpr int longestSide = 32000;
     char mark[6];
     if (zovRead(mark, 1, sizeof mark, stream) != sizeof mark || std::string_view(mark, 6) != "SIMPLE"
         || !zovSeek(stream, 0))
@@ -293,6 +292,8 @@ static int zovSaveFits(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 {
     if (ctx->sourceType != ZOV_GREY)
         return ZOV_TYPE_NOT_WRITABLE;
+    if (!zovSidesAreUpTo(longestSide, ctx))
+        return ZOV_BAD_ARGUMENT;
     ZOV_SAVE_HEADER header = zovSaveHeader(8);
     header.origin = ZOV_ORIGIN_BOTTOM;
     return zovSaveWith(source, ctx, &header, [&](ZOV_STREAM *stream) {

@@ -5,9 +5,11 @@
 #include <algorithm>
 #include <string>
 
+constexpr int longestSide = 15999;
+
 static int zovLoadBioRad(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
-    constexpr int headerSize = 76, identifier = 12345, longestSide = 15999;
+    constexpr int headerSize = 76, identifier = 12345;
     uint8_t bytes[headerSize];
     ByteReader in(bytes, zovRead(bytes, 1, sizeof bytes, stream));
     const int width = in.le16(), height = in.le16(), images = in.le16();
@@ -22,6 +24,8 @@ static int zovLoadBioRad(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     const size_t rowBytes = size_t(width) * (inBytes ? 1 : 2);
     if (!inBytes)
         zovReportFileDepth(&header, 16, 1);
+    // Notes follow the pictures.
+    ctx->account.addGap(stream, headerSize + int64_t(images) * height * int64_t(rowBytes), stream->size);
     zovSeek(stream, headerSize + int64_t(std::min(ctx->imageIndex, images - 1)) * height * int64_t(rowBytes));
     if (int status = zovLoadBegin(ctx, &header))
         return status;
@@ -33,8 +37,10 @@ static int zovLoadBioRad(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 
 static int zovSaveBioRad(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 {
-    if (ctx->sourceType != ZOV_GREY || !zovSidesFitIn16Bits(ctx))
+    if (ctx->sourceType != ZOV_GREY)
         return ZOV_TYPE_NOT_WRITABLE;
+    if (!zovSidesAreUpTo(longestSide, ctx))
+        return ZOV_BAD_ARGUMENT;
     ZOV_SAVE_HEADER header = zovSaveHeader(8);
     return zovSaveWith(source, ctx, &header, [&](ZOV_STREAM *stream) {
         zovWriteWordLE(uint16_t(ctx->width), stream);

@@ -136,6 +136,7 @@ static int zovLoadPds(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         return ZOV_NOT_THIS_FORMAT;
     int width = 0, height = 0, prefix = 0, suffix = 0, recordBytes = 0, labelRecords = 0, bits = 8, bands = 1;
     bool isByBand = true, isPacked = false;
+    Item pointer;
     const struct {
         std::string_view keyword;
         int *target;
@@ -149,6 +150,8 @@ static int zovLoadPds(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
             if (item.keyword == number.keyword)
                 *number.target = std::max(item.number(), 0);
         }
+        if (item.keyword == "^IMAGE")
+            pointer = item;
         if (item.keyword == "BAND_STORAGE_TYPE")
             isByBand = item.value.find("SEQUENTIAL") != std::string::npos;
         isPacked = isPacked || (item.keyword == "ENCODING_TYPE" && item.value.find("N/A") == std::string::npos);
@@ -163,7 +166,10 @@ static int zovLoadPds(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         return zovLoadRefuse(ctx, "PDS: Interleaved bands !");
     ctx->info.holds |= bands > 1 ? ZOV_HOLDS_CHANNELS : 0;
     ZOV_IMAGE_HEADER header = zovImageHeader(width, height, 8, "Planetary Data System");
-    zovSeek(stream, int64_t(recordBytes) * labelRecords);
+    // A place in this file counts records or bytes from 1; a name stands for another file.
+    const int64_t unit = pointer.value.find("<BYTES>") == std::string::npos ? recordBytes : 1;
+    const int64_t pointed = unit * (int64_t(pointer.number()) - 1), labelEnd = int64_t(recordBytes) * labelRecords;
+    zovSeek(stream, std::max(pointed, labelEnd));
     return loadGreyLines(stream, ctx, &header, prefix, suffix);
 }
 

@@ -1,6 +1,5 @@
 #include "libzov/formats/tiff/tiffcontents.h"
 
-#include "libzov/core/zovtypes.h"
 #include "libzov/metadata/photoshopresources.h"
 
 #include <algorithm>
@@ -86,6 +85,34 @@ uint32_t tiffContentsOf(const TiffStructure &tiff, const TiffDirectory &page)
     const std::vector<uint64_t> inner = subDirectoriesOf(tiff, page);
     return (tiffIsCameraRaw(tiff) ? ZOV_HOLDS_RAW : 0) | (hasPhotoshopLayers(tiff, page) ? ZOV_HOLDS_LAYERS : 0)
         | (std::any_of(inner.begin(), inner.end(), isPicture) ? ZOV_HOLDS_PICTURES : 0);
+}
+
+void tiffAddMetadata(const TiffStructure &tiff, const TiffDirectory &directory, ZOV_LOAD_CONTEXT *ctx)
+{
+    const auto add = [ctx](int type, const std::vector<uint8_t> &bytes) {
+        if (!bytes.empty())
+            zovAddMetadataBlock(ctx, type, bytes.data(), bytes.size());
+    };
+    if (zovLoadWantsBlock(ctx, ZOV_BLOCK_EXIF))
+        add(ZOV_BLOCK_EXIF, exifBlockFromTiff(tiff, directory.offset));
+    const TiffEntry *profile = directory.find(TiffTag::IccProfile);
+    if (profile && zovLoadWantsBlock(ctx, ZOV_BLOCK_ICC))
+        add(ZOV_BLOCK_ICC, tiff.bytes(*profile));
+    tiffAddTexts(tiff, directory, ctx);
+
+    const TiffEntry *description = directory.find(TiffTag::ImageDescription);
+    const std::string comment = description && (ctx->params.flags & ZOV_LOAD_COMMENT) ? tiff.text(*description) : "";
+    if (!comment.empty())
+        zovAddComment(ctx, comment.c_str());
+}
+
+void tiffAccountForTags(const TiffStructure &tiff, const TiffDirectory &directory, ZOV_LOAD_CONTEXT *ctx)
+{
+    if (!ctx->account.isWanted())
+        return;
+    int64_t leftOut;
+    exifBlockFromTiff(tiff, directory.offset, &leftOut);
+    ctx->account.addUnknown(leftOut);
 }
 
 TiffPreview tiffJpegOf(const TiffStructure &tiff, const TiffDirectory &directory)

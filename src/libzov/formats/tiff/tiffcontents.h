@@ -8,6 +8,10 @@
 bool tiffIsCameraRaw(const TiffStructure &tiff);
 // For ZOV_FILEINFO::holds. Samples that the reader leaves out are its own to report.
 uint32_t tiffContentsOf(const TiffStructure &tiff, const TiffDirectory &page);
+// Comment, EXIF, XMP, IPTC and profile of a picture
+void tiffAddMetadata(const TiffStructure &tiff, const TiffDirectory &directory, ZOV_LOAD_CONTEXT *ctx);
+// Accounts for the tags that find no room in these.
+void tiffAccountForTags(const TiffStructure &tiff, const TiffDirectory &directory, ZOV_LOAD_CONTEXT *ctx);
 
 // Adds the directory's XMP packet, and its IPTC records among the Photoshop resources, when the load wants them.
 void tiffAddTexts(const TiffStructure &tiff, const TiffDirectory &directory, ZOV_LOAD_CONTEXT *ctx);
@@ -18,5 +22,7 @@ struct TiffPreview {
 };
 // The whole JPEG stream that a directory names
 TiffPreview tiffJpegOf(const TiffStructure &tiff, const TiffDirectory &directory);
+// The same made from the strips of a directory that keeps the headers in tags; empty where that isn't possible.
+std::vector<uint8_t> tiffJoinOldJpeg(const TiffStructure &tiff, const TiffDirectory &directory);
 // Of a camera raw file
 TiffPreview tiffLargestJpeg(const TiffStructure &tiff);

@@ -6,7 +6,6 @@
 #include "libzov/formats/tiff/tiffdecoder.h"
 #include "libzov/formats/tiff/tiffpicture.h"
 #include "libzov/formats/tiff/tiffwrite.h"
-#include "libzov/metadata/photoshopresources.h"
 
 #include <algorithm>
 #include <atomic>
@@ -243,25 +242,6 @@ static ZOV_IMAGE_HEADER makeHeader(
     return header;
 }
 
-static void addMetadata(const TiffStructure &tiff, const TiffDirectory &directory, ZOV_LOAD_CONTEXT *ctx)
-{
-    const auto add = [ctx](int type, const std::vector<uint8_t> &bytes) {
-        if (!bytes.empty())
-            zovAddMetadataBlock(ctx, type, bytes.data(), bytes.size());
-    };
-    if (zovLoadWantsBlock(ctx, ZOV_BLOCK_EXIF))
-        add(ZOV_BLOCK_EXIF, exifBlockFromTiff(tiff, directory.offset));
-    const TiffEntry *profile = directory.find(TiffTag::IccProfile);
-    if (profile && zovLoadWantsBlock(ctx, ZOV_BLOCK_ICC))
-        add(ZOV_BLOCK_ICC, tiff.bytes(*profile));
-    tiffAddTexts(tiff, directory, ctx);
-
-    const TiffEntry *description = directory.find(TiffTag::ImageDescription);
-    const std::string comment = description && (ctx->params.flags & ZOV_LOAD_COMMENT) ? tiff.text(*description) : "";
-    if (!comment.empty())
-        zovAddComment(ctx, comment.c_str());
-}
-
 static BlockTable readBlockTable(const TiffStructure &tiff, const TiffDirectory &directory)
 {
     const auto either = [&](int tileTag, int stripTag) {
@@ -297,12 +277,19 @@ static bool lacksPixelTags(const TiffDirectory &directory)
 static int readOldJpeg(
     ZOV_STREAM *stream, const TiffStructure &tiff, const TiffDirectory &directory, ZOV_LOAD_CONTEXT *ctx)
 {
-    // The length is often wrong, and the stream has an end of its own.
     const TiffPreview place = tiffJpegOf(tiff, directory);
+    const TiffEntry *strips = directory.find(TiffTag::StripOffsets);
+    const bool isWhole = place.size
+        && (!strips || strips->count == 1
+            || uint64_t(tiff.integer(*strips, strips->count - 1)) - place.offset < place.size);
+    // The length is often wrong, and the stream has an end of its own.
     ZovBuffer bytes;
-    if (!place.size || !zovSeek(stream, int64_t(place.offset)) || zovReadRest(stream, &bytes))
+    const bool isRead = isWhole && zovSeek(stream, int64_t(place.offset)) && !zovReadRest(stream, &bytes);
+    const std::vector<uint8_t> joined = isRead ? std::vector<uint8_t>() : tiffJoinOldJpeg(tiff, directory);
+    if (!isRead && joined.empty())
         return zovLoadRefuse(ctx, "Unsupported TIFF compression 6");
-    const ZovStreamPtr jpeg(zovOpenMemoryStream(bytes.data(), bytes.size()));
+    const ZovStreamPtr jpeg(isRead ? zovOpenMemoryStream(bytes.data(), bytes.size())
+                                   : zovOpenMemoryStream(joined.data(), joined.size()));
     if (!jpeg)
         return ZOV_NO_MEMORY;
     const int status = zovReadJpeg(jpeg.get(), ctx, "TIFF Revision 6", 0);
@@ -320,7 +307,7 @@ static int readOldJpeg(
 static int readPicture(const TiffStructure &tiff, const TiffDirectory &directory, TiffPicture picture,
     ZOV_LOAD_CONTEXT *ctx, const char *description)
 {
-    addMetadata(tiff, directory, ctx);
+    tiffAddMetadata(tiff, directory, ctx);
     if (picture.usedSamples() < picture.samplesPerPixel)
         ctx->info.holds |= ZOV_HOLDS_CHANNELS;
     ZOV_IMAGE_HEADER header = makeHeader(tiff, directory, picture);
@@ -408,8 +395,9 @@ int zovReadTiff(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const char *descripti
     ctx->info.holds = tiffContentsOf(tiff, directory);
     if (ctx->info.holds & ZOV_HOLDS_RAW)
         ctx->info.flags |= ZOV_INFO_PREVIEW_ONLY;
+    tiffAccountForTags(tiff, directory, ctx);
     if (tiff.integer(directory, TiffTag::Compression, 1) == TiffCompression::OldJpeg) {
-        addMetadata(tiff, directory, ctx);
+        tiffAddMetadata(tiff, directory, ctx);
         return readOldJpeg(stream, tiff, directory, ctx);
     }
     TiffPicture picture;
@@ -425,13 +413,15 @@ int zovReadTiff(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const char *descripti
 
 int zovLoadTiff(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
-    return zovReadTiff(stream, ctx, nullptr);
+    const int status = zovReadTiff(stream, ctx, nullptr);
+    ctx->account.close(stream, stream->size); // every part of a file may stand anywhere, so there is no end
+    return status;
 }
 
 static const ZOV_MULTIPAGE_WRITER pageWriter = { zovTiffMultiPageBegin, zovTiffMultiPageAdd, zovTiffMultiPageEnd };
 
 static const ZOV_FORMAT rows[] = {
-    { "tiff", "TIFF Revision 6", "tif,tim,tiff", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovLoadTiff, zovWriteTiff,
-        zovTiffSaveTypes, nullptr, nullptr, &pageWriter },
+    { "tiff", "TIFF Revision 6", "tif,tim,tiff", ZOV_FORMAT_PROBED | ZOV_FORMAT_ACCOUNTS, zovLoadTiff, zovWriteTiff,
+        zovTiffSaveTypes, nullptr, nullptr, &pageWriter, nullptr, zovStoresInTiff },
 };
 static const ZovFormatFamily family(rows);

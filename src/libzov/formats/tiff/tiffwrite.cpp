@@ -2,8 +2,10 @@
 #include "libzov/formats/tiff/tiffwrite.h"
 
 #include "libzov/core/zovcodec.h"
+#include "libzov/formats/common/lines.h"
 #include "libzov/formats/tiff/tiffcontext.h"
 #include "libzov/formats/tiff/tiffstrips.h"
+#include "libzov/metadata/exifblock.h"
 #include "libzov/metadata/photoshopresources.h"
 #include "libzov/metadata/tiffstructure.h"
 #include "platform/trace.h"
@@ -16,6 +18,11 @@ namespace {
 enum Option { NoCompression, PackBits, Lzw, LzwPrediction, Deflate, JpegOrGroup3, Group3TwoD, Group4 };
 
 const char software[32] = "VELLUMKIT (c) Vistoria (libzov)";
+
+// The camera's notes hold offsets from the start of the EXIF data, so the file has them at the same place, if that is free.
+struct CameraNotes {
+    uint32_t offset = 0, size = 0;
+};
 
 struct ZOV_TIFF_WRITER {
     ZovStreamPtr stream;
@@ -47,7 +54,7 @@ public:
     void addLong(int tag, uint32_t value) { addNumbers(tag, ZOV_TAG_LONG, { value }); }
 
     // Writes it at the stream's position and tells where its link to the next page stands.
-    int write(ZOV_STREAM *stream, int64_t *linkPosition) const
+    int write(ZOV_STREAM *stream, const CameraNotes &notes, int64_t *linkPosition) const
     {
         const int64_t offset = zovTell(stream);
         int length;
@@ -55,12 +62,32 @@ public:
         if (!bytes)
             return ZOV_NO_MEMORY;
         *linkPosition = offset + 2 + 12 * tiffLoad(bytes, 2, false);
+        if (notes.size)
+            pointTo(notes, bytes, offset);
         const bool written = offset + length <= UINT32_MAX && zovWrite(bytes, length, stream);
         free(bytes);
         return written ? 0 : ZOV_WRITE_ERROR;
     }
 
 private:
+    static uint8_t *findEntry(uint8_t *directory, int tag)
+    {
+        uint8_t *entry = directory + 2, *const end = entry + 12 * tiffLoad(directory, 2, false);
+        while (entry < end && int(tiffLoad(entry, 2, false)) != tag)
+            entry += 12;
+        return entry < end ? entry : nullptr;
+    }
+
+    static void pointTo(const CameraNotes &notes, uint8_t *bytes, int64_t offset)
+    {
+        const uint8_t *exif = findEntry(bytes, TiffTag::ExifPointer);
+        uint8_t *entry = exif ? findEntry(bytes + tiffLoad(exif + 8, 4, false) - offset, TiffTag::MakerNote) : nullptr;
+        if (entry) {
+            tiffStore(entry + 4, 4, false, notes.size);
+            tiffStore(entry + 8, 4, false, notes.offset);
+        }
+    }
+
     ZOV_TAG_LIST *list = static_cast<ZOV_TAG_LIST *>(calloc(1, sizeof(ZOV_TAG_LIST)));
 };
 
@@ -192,7 +219,20 @@ static void addLayout(Directory &directory, const ZOV_SAVE_CONTEXT *ctx, const T
     directory.addBytes(TiffTag::JpegTables, ZOV_TAG_UNDEFINED, page.jpegTables.data(), page.jpegTables.size());
 }
 
-static void addExif(Directory &directory, const ZOV_METADATA_BLOCK *blocks)
+static CameraNotes writeNotes(ZOV_STREAM *stream, const ZOV_METADATA_BLOCK *blocks)
+{
+    constexpr uint64_t farthest = 1 << 20;
+    ExifBlock exif;
+    const TiffEntry *entry = exif.open(blocks) ? exif.find(ZOV_IFD_EXIF, TiffTag::MakerNote) : nullptr;
+    const int64_t gap = entry ? int64_t(entry->offset) - zovTell(stream) : -1;
+    if (gap < 0 || entry->size <= 4 || entry->offset > farthest || !exif.tiff.contains(entry->offset, entry->size))
+        return {};
+    zovWriteZeros(gap, stream);
+    zovWrite(exif.at(entry->offset), entry->size, stream);
+    return { uint32_t(entry->offset), uint32_t(entry->size) };
+}
+
+static void addExif(Directory &directory, const ZOV_METADATA_BLOCK *blocks, const CameraNotes &notes)
 {
     const std::unique_ptr<ZOV_TAG_LIST, void (*)(ZOV_TAG_LIST *)> exif(
         zovExifGetTagList(blocks, true), zovExifFreeTagList);
@@ -209,46 +249,44 @@ static void addExif(Directory &directory, const ZOV_METADATA_BLOCK *blocks)
         if ((item.tag == TiffTag::PixelXDimension || item.tag == TiffTag::PixelYDimension) && item.count == 1
             && item.type == ZOV_TAG_SHORT)
             copy.type = ZOV_TAG_LONG;
-        const std::vector<uint8_t> value = tagListBytes(*exif, copy);
+        std::vector<uint8_t> value = tagListBytes(*exif, copy);
+        if (notes.size && item.ifd == ZOV_IFD_EXIF && item.tag == TiffTag::MakerNote)
+            value.resize(8); // the rest is in its place already
         directory.addBytes(copy.tag, copy.type, value.data(), value.size(), copy.ifd);
     }
 }
 
-static void addMetadata(Directory &directory, const ZOV_SAVE_CONTEXT *ctx)
+static void addMetadata(Directory &directory, const ZOV_SAVE_CONTEXT *ctx, const CameraNotes &notes)
 {
     const auto addBlock = [&](int blockType, int tag, int type) {
-        const ZOV_METADATA_BLOCK *block = zovFindMetadataBlock(ctx->metadata, blockType);
-        if (block && block->data && block->size > 0)
+        if (const ZOV_METADATA_BLOCK *block = zovFindMetadataBlock(ctx->metadata, blockType))
             directory.addBytes(tag, type, block->data, block->size);
     };
     directory.addBytes(TiffTag::Software, ZOV_TAG_ASCII, software, sizeof software);
     if (ctx->comment)
         directory.addBytes(TiffTag::ImageDescription, ZOV_TAG_ASCII, ctx->comment, strlen(ctx->comment) + 1);
     size_t size;
-    if (const uint8_t *records = ctx->params.keepIptc ? zovFindIptcRecords(ctx->metadata, &size) : nullptr)
+    if (const uint8_t *records = zovFindIptcRecords(ctx->metadata, &size))
         directory.addBytes(TiffTag::Iptc, ZOV_TAG_BYTE, records, size);
-    const ZOV_METADATA_BLOCK *photoshop = zovFindMetadataBlock(ctx->metadata, ZOV_BLOCK_PHOTOSHOP);
-    if (photoshop && ctx->params.keepIptc) {
+    if (const ZOV_METADATA_BLOCK *photoshop = zovFindMetadataBlock(ctx->metadata, ZOV_BLOCK_PHOTOSHOP)) {
         const std::vector<uint8_t> resources = zovDocumentResources(photoshop->data, size_t(photoshop->size));
         if (!resources.empty())
             directory.addBytes(TiffTag::Photoshop, ZOV_TAG_BYTE, resources.data(), resources.size());
     }
-    if (ctx->params.keepXmp)
-        addBlock(ZOV_BLOCK_XMP, TiffTag::Xmp, ZOV_TAG_BYTE);
-    if (ctx->params.flags & ZOV_SAVE_KEEP_ICC)
-        addBlock(ZOV_BLOCK_ICC, TiffTag::IccProfile, ZOV_TAG_UNDEFINED);
-    if (ctx->params.keepExif)
-        addExif(directory, ctx->metadata);
+    addBlock(ZOV_BLOCK_XMP, TiffTag::Xmp, ZOV_TAG_BYTE);
+    addBlock(ZOV_BLOCK_ICC, TiffTag::IccProfile, ZOV_TAG_UNDEFINED);
+    addExif(directory, ctx->metadata, notes);
 }
 
-static int zovTiffWriteIfd(ZOV_STREAM *stream, const ZOV_SAVE_CONTEXT *ctx, const TiffPage &page, int64_t *linkPosition)
+static int zovTiffWriteIfd(ZOV_STREAM *stream, const ZOV_SAVE_CONTEXT *ctx, const TiffPage &page,
+    const CameraNotes &notes, int64_t *linkPosition)
 {
     Directory directory;
     addLayout(directory, ctx, page);
-    addMetadata(directory, ctx);
+    addMetadata(directory, ctx, notes);
     // After the metadata: microscopes give a number without a unit, which only their description names.
     addResolution(directory, ctx);
-    return directory.write(stream, linkPosition);
+    return directory.write(stream, notes, linkPosition);
 }
 
 // The directory is written twice: first to take its room, then with the places of the strips. Only
@@ -257,18 +295,19 @@ static int zovTiffWritePage(ZOV_TIFF_WRITER *writer, ZOV_SAVE_CONTEXT *ctx, Tiff
 {
     ZOV_STREAM *stream = writer->stream.get();
     platform::trace("?==> %d \n", page->bitsPerPixel / 8);
+    const CameraNotes notes = writeNotes(stream, ctx->metadata);
     if (zovTell(stream) % 2)
         zovWrite("", 1, stream);
     const int64_t start = zovTell(stream);
     int64_t linkPosition;
-    if (int status = zovTiffWriteIfd(stream, ctx, *page, &linkPosition))
+    if (int status = zovTiffWriteIfd(stream, ctx, *page, notes, &linkPosition))
         return status;
     if (int status = zovTiffWriteStrips(stream, ctx, page))
         return status;
     const int64_t end = zovTell(stream);
     if (!zovSeek(stream, start))
         return ZOV_WRITE_ERROR;
-    if (int status = zovTiffWriteIfd(stream, ctx, *page, &linkPosition))
+    if (int status = zovTiffWriteIfd(stream, ctx, *page, notes, &linkPosition))
         return status;
     if (!zovSeek(stream, writer->linkPosition))
         return ZOV_WRITE_ERROR;
@@ -310,6 +349,12 @@ int zovTiffMultiPageEnd(void *handle)
 {
     const std::unique_ptr<ZOV_TIFF_WRITER> writer(static_cast<ZOV_TIFF_WRITER *>(handle));
     return zovCloseStream(writer->stream.release());
+}
+
+bool zovStoresInTiff(const ZOV_METADATA_BLOCK &block)
+{
+    return zovStoresExifAndXmp(block) || zovStoresResolution(block) || block.type == ZOV_BLOCK_PHOTOSHOP
+        || block.type == ZOV_BLOCK_COMMENT;
 }
 
 int zovWriteTiff(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)

@@ -126,6 +126,8 @@ static int readProfiles(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const MiffHea
             return status;
         if ((sizeInHeader ? key.substr(8) : value) == "icc")
             zovAddMetadataBlock(ctx, ZOV_BLOCK_ICC, profile.data(), profile.size());
+        else
+            ctx->account.addUnknown(int64_t(profile.size()));
     }
     return ZOV_OK;
 }

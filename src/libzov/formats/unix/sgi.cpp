@@ -102,6 +102,7 @@ static int loadSgi(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     header.compression = sgi.coded ? ZOV_COMPRESSION_SGI_RLE : ZOV_COMPRESSION_NONE;
     if (sgi.sampleSize == 2)
         zovReportFileDepth(&header, 16, header.planes);
+    ctx->info.holds |= sgi.channels > header.planes ? ZOV_HOLDS_CHANNELS : 0;
     if (int status = zovLoadBegin(ctx, &header))
         return status;
     const int status = readLines(stream, ctx, start, sgi);

@@ -91,8 +91,9 @@ static int zovReadClipboard(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 
 static const ZOV_FORMAT rows[] = {
     { "bmp", "Windows Bitmap", "bmp,rle,vga,rl4,rl8,sys", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovLoadBmp,
-        zovWriteBmp, zovCommonSaveTypes },
-    { "bmp565", "Windows Bitmap RGB565", "bmp", ZOV_FORMAT_TELLS_ALL, zovLoadBmp, zovWriteBmp565, zovRgb24SaveTypes },
+        zovWriteBmp, zovCommonSaveTypes, nullptr, nullptr, nullptr, nullptr, zovStoresResolution },
+    { "bmp565", "Windows Bitmap RGB565", "bmp", ZOV_FORMAT_TELLS_ALL, zovLoadBmp, zovWriteBmp565, zovRgb24SaveTypes,
+        nullptr, nullptr, nullptr, nullptr, zovStoresResolution },
     { "os2", "OS/2 Bitmap", "bmp", 0, loadOs2Bitmap },
     { "clp", "Windows Clipboard", "clp", ZOV_FORMAT_PROBED, zovReadClipboard },
 };

@@ -233,7 +233,7 @@ static std::vector<int64_t> zovScanAniRiff(ZOV_STREAM *stream)
     if (zovReadExactly(stream, head, sizeof head) || std::memcmp(head, "RIFF", 4) != 0
         || std::memcmp(head + 8, "ACON", 4) != 0)
         return frames;
-    while (frames.size() < ZovFrameCollector::maxFrames && zovReadExactly(stream, head, 4) == ZOV_OK) {
+    while (zovReadExactly(stream, head, 4) == ZOV_OK) {
         const std::string_view name(head, 4);
         const int64_t size = zovReadLongLE(stream);
         if (name == "icon")
@@ -262,7 +262,7 @@ static int zovReadAni(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     return readAniFrame(stream, ctx, frames[std::clamp(ctx->imageIndex, 0, ctx->imageCount - 1)]);
 }
 
-static int collectFrames(const char *path, ZovFrameCollector *collector)
+static int sendFrames(const char *path, ZovFrameSender *sender)
 {
     constexpr int delay = 100;
     const ZovStreamPtr stream = zovOpenFileForReading(path);
@@ -277,16 +277,16 @@ static int collectFrames(const char *path, ZovFrameCollector *collector)
         const auto readFrame
             = [offset](ZOV_STREAM *from, ZOV_LOAD_CONTEXT *ctx) { return readAniFrame(from, ctx, offset); };
         if ((status = zovLoadWithReader(stream.get(), readFrame, &frame, &params))
-            || (status = collector->add(frame, delay)))
+            || (status = sender->add(frame, delay)))
             break;
     }
     return status;
 }
 
-int zovLoadAnimationAni(const char *path, ZOV_FRAME **frames, int *count)
+int zovLoadAnimationAni(const char *path, const ZovFrameSink &sink)
 {
-    ZovFrameCollector collector;
-    return collector.finish(zovGuarded([&] { return collectFrames(path, &collector); }), frames, count);
+    ZovFrameSender sender(sink);
+    return sender.finish(zovGuarded([&] { return sendFrames(path, &sender); }));
 }
 
 static int zovWriteIco(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)

@@ -1,4 +1,5 @@
 // Changes of colour that need all three channels, and work on single channels.
+#include "libzov/core/pixellayout.h"
 #include "libzov/ops/color/tables.h"
 #include "libzov/ops/operation.h"
 
@@ -91,9 +92,12 @@ int zovSwapChannels(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *regi
 
 int zovExtractChannel(ZOV_BITMAP *source, ZOV_BITMAP *target, int channel)
 {
-    if (channel < 0 || channel > 3)
+    constexpr int alpha = 3;
+    if (channel < 0 || channel > alpha)
         return ZOV_BAD_ARGUMENT;
     return produce(source, target, [&](Image &result) {
+        if (channel == alpha && zovTrueColorDepth(source) == ZOV_TO_RGB)
+            return zovCloneBitmap(source, &result, nullptr);
         Input in;
         if (int status = in.open(*source, Form::Color))
             return status;
@@ -101,10 +105,6 @@ int zovExtractChannel(ZOV_BITMAP *source, ZOV_BITMAP *target, int channel)
             return status;
         const Layout layout(*in);
         const int offsets[] = { layout.red, layout.green, layout.blue, layout.alpha };
-        if (offsets[channel] < 0) {
-            zovFillBitmap(&result, opaqueWhite);
-            return 0;
-        }
         forRows(wholeOf(result), [&, layout](int y) {
             const uint8_t *sample = rowOf(*in, y) + offsets[channel];
             uint8_t *out = rowOf(result, y);

@@ -118,8 +118,25 @@ QString platform::volumeRoot(const QString &path)
     return mountOf(path).root;
 }
 
-bool platform::isVolumeAbsent(const QString &path)
+// As far as they lead, which may be to a drive that is not there: then canonicalFilePath() knows nothing.
+static QString withLinksFollowed(const QString &path)
 {
+    constexpr int mostLinks = 40; // as the system has it
+    QString followed = QDir::cleanPath(path);
+    for (int end = 0, links = 0; end >= 0;) {
+        end = followed.indexOf('/', end + 1);
+        const QFileInfo part(followed.left(end));
+        if (part.isSymLink() && links++ < mostLinks) {
+            followed = QDir::cleanPath(part.symLinkTarget() + (end < 0 ? QString() : followed.mid(end)));
+            end = 0;
+        }
+    }
+    return followed;
+}
+
+bool platform::isVolumeAbsent(const QString &location)
+{
+    const QString path = withLastSlash(withLinksFollowed(location));
     const QString present = mountOf(path).root;
     for (const char *place : { "/media/", "/run/media/", "/mnt/" }) {
         if (path.startsWith(place))

@@ -12,6 +12,7 @@
 #include "image/zovfrontend.h"
 #include "items/operations/catalogmarks.h"
 #include "items/operations/fileoperation.h"
+#include "items/operations/replacedsidecars.h"
 #include "metadata/iptc/iptcblocks.h"
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/sidecars.h"
@@ -210,8 +211,8 @@ static int outputFormat(const ConvertSettings &settings, const ZovFileInfo &info
     return zovFormatIsWritable(info.formatIndex()) ? info.formatIndex() : zovGetFormatIndexByName("png");
 }
 
-// Letters can't be read on paper in a screen's resolution, so that counts only where the user has chosen it. Steps count
-// the pixels that their preview shows. 0 for what is no page.
+// Letters can't be read on paper in a screen's resolution, so that counts only where the user has chosen it. Steps
+// count the pixels that their preview shows. 0 for what is no page.
 static int pageDpi(const ConvertSettings &settings, const ZOV_FILEINFO &file)
 {
     const int chosen = settings.loadOptions.PDFDpi, readable = settings.actions.isEmpty() ? paperDpi(file) : 0;
@@ -496,6 +497,22 @@ int ConvertThread::writeUnderFreeName(ConvertItem &item, const std::function<int
     return status == ZOV_NAME_TAKEN ? int(ZOV_ABORTED) : status;
 }
 
+// One format makes three grids of a colour picture, and none of the files has the name that was chosen.
+static QString firstFileOf(const QString &result)
+{
+    PathParts parts(result);
+    parts.baseName += "_red";
+    const QString red = parts.folder + parts.fileName();
+    return !isNameTaken(result) && isNameTaken(red) ? red : result;
+}
+
+static bool choosesProfile(const ProcessEntry &step)
+{
+    const QString profile = step.params.text("output_profile");
+    return !qstrcmp(step.process->name(), "ICC convert") && !profile.isEmpty()
+        && profile.compare("*srgb", Qt::CaseInsensitive) != 0;
+}
+
 int ConvertThread::convertPage(ConvertItem &item)
 {
     const QString &input = item.input->path;
@@ -510,13 +527,19 @@ int ConvertThread::convertPage(ConvertItem &item)
     QString path;
     SaveKind kind = Written;
     bool replacesInput = false;
+    std::vector<ReplacedPicture> replaced;
     int status = writeUnderFreeName(item, [&] {
         path = item.name.path;
+        replaced = { { input, path }, { input, item.name.copyPath } };
         replacesInput = platform::samePath(path, input);
         return mayReplace || !replacesInput ? saveImage(item, page, &path, &kind) : int(OriginalStays);
     });
     if (status == ZOV_ABORTED && stopped)
         return status;
+    if (!status && kind != InputKept)
+        replaced[kind == InputCopied].discard();
+    if (!status)
+        path = firstFileOf(path);
     if (!status && settings.orgDate && kind == Written)
         original.applyTo(path, MyFileAttribute::CreationTime);
     if (!status && settings.delOrg && !isOnDisk(path))
@@ -525,6 +548,9 @@ int ConvertThread::convertPage(ConvertItem &item)
     if (!settings.allPages && !(page.info.info.holds & ZOV_HOLDS_LAYERS))
         page.report["pictures"] = page.info.info.imageCount;
     reportSaved(item, path, page.report, status, kind);
+    if (!status && !settings.keepICC && std::any_of(page.steps.begin(), page.steps.end(), choosesProfile))
+        emit info(reportIndex(item.input->index), path,
+            tr("Its colors were turned back to sRGB, since \"Preserve color profile\" is off"));
     if (!status && replacesInput && kind == Written) {
         reportLosses(item);
         if (!letSidecarFollow(path, page.bitmap.metadata))
@@ -591,7 +617,13 @@ int ConvertThread::writeAllPages(ConvertItem &item)
 int ConvertThread::convertAllPages(ConvertItem &item)
 {
     const MyFileAttribute original(item.input->path);
-    int status = writeUnderFreeName(item, [&] { return writeAllPages(item); });
+    std::vector<ReplacedPicture> replaced;
+    int status = writeUnderFreeName(item, [&] {
+        replaced = { { item.input->path, item.name.path } };
+        return writeAllPages(item);
+    });
+    if (!status)
+        replaced.front().discard();
     const QString &path = item.name.path;
     const bool replacesInput = platform::samePath(path, item.input->path);
     if (!status && settings.orgDate)
@@ -631,7 +663,7 @@ void ConvertThread::finishInput(const ConvertItem &item)
         return;
     const uint losses = item.input->losses, guarded = losses & Loss::Guarded;
     const QString whyItStays = guarded ? tr("The original stays, since the result lacks %1")
-                                             .arg(Loss::names(losses & (Loss::Guarded | Loss::Original)))
+                                             .arg(Loss::names(losses & (Loss::Guarded | Loss::Original | Loss::Pictures)))
                                        : QString();
     const ConvertedInput original = { path, item.input->changed, lossText(item), whyItStays };
     {

@@ -113,6 +113,8 @@ static QString annotationOf(const QString &path)
     return DescriptionFile(folderOfPath(path)).description(path);
 }
 
+constexpr QChar numberMark(0xFFFC); // for a "$" of the template
+
 void OutputNaming::fillFromTemplate(const Source &source, const QString &input, Target &target)
 {
     const QString &pattern = settings.filename;
@@ -133,11 +135,12 @@ void OutputNaming::fillFromTemplate(const Source &source, const QString &input, 
             data.flags |= TemplateData::HasAnnotation;
         }
     }
-    QString text;
-    expandTemplate(text, pattern, folderOfPath(input), fileNameOfPath(input), data);
+    // A "$" of the file's own name or caption stands for no number.
+    QString text, marked = pattern;
+    marked.replace('$', numberMark);
+    expandTemplate(text, marked, folderOfPath(input), fileNameOfPath(input), data);
     text.replace(':', '-').replace('\\', '-');
-    if (pattern.contains('$'))
-        text = numberedByFolder(text, target.folder);
+    text = numberedByFolder(text, target.folder).replace(numberMark, '$');
 
     const QString inputExtension = PathParts(input).extension;
     if (settings.keepExtension && !inputExtension.isEmpty() && source.info.formatIndex() == source.format)
@@ -156,14 +159,14 @@ void OutputNaming::fillFromTemplate(const Source &source, const QString &input, 
         target.folder += parts.join('/') + '/';
 }
 
-// The first run of "$" becomes the folder's next number.
+// The first run of marks becomes the folder's next number.
 QString OutputNaming::numberedByFolder(QString name, const QString &folder)
 {
-    const int start = name.indexOf('$');
+    const int start = name.indexOf(numberMark);
     if (start < 0)
         return name;
     int length = 1;
-    while (start + length < name.size() && name[start + length] == '$')
+    while (start + length < name.size() && name[start + length] == numberMark)
         ++length;
     return name.replace(start, length, QString::number(++folderSequence[folder]).rightJustified(length, '0'));
 }
@@ -171,10 +174,10 @@ QString OutputNaming::numberedByFolder(QString name, const QString &folder)
 // Whether all that the input has is in this result, so that the result may take its place.
 static bool replacesWholeInput(const OutputNaming::Source &source, const QString &input)
 {
-    ZovFileInfo read;
-    if (!source.info.isValid())
-        ZOV::loadInfo(input, read, true);
-    const uint guarded = Loss::guardedIn(source.info.isValid() ? source.info : read);
+    uint guarded = Loss::guardedIn(source.info);
+    // A glance at the file, which is enough for names, doesn't tell all that is in it.
+    if (ZovFileInfo read; (guarded & Loss::Unknown) && ZOV::readInfo(input, read) == ZOV_OK)
+        guarded = Loss::guardedIn(read);
     return !(source.holdsAllPages ? guarded & ~uint(Loss::Pages) : guarded);
 }
 

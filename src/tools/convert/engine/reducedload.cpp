@@ -1,19 +1,12 @@
 #include "tools/convert/engine/reducedload.h"
 
 #include "image/drawings.h"
-#include "image/loadoptions.h"
-#include "image/zovfrontend.h"
+#include "image/loadparams.h"
+#include "image/pictureload.h"
 
 #include <QSize>
 
 #include <cmath>
-
-QSize uprightSize(const ZovFileInfo &file)
-{
-    const QSize size(file.info.width, file.info.height);
-    const bool turned = LoadOptions::instance()->useEXIFRotation && ZOV::orientationTag(file.info.metadata) > 4;
-    return turned ? size.transposed() : size;
-}
 
 // Nearest neighbour is chosen for its hard pixels, and linear light has to begin at the full size.
 static bool mayStartSmaller(const ProcessEntry &step)

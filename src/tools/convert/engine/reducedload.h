@@ -9,9 +9,6 @@
 class LoadParams;
 class ZovFileInfo;
 
-// The size in which the picture is shown, after the turn that its orientation asks for.
-QSize uprightSize(const ZovFileInfo &file);
-
 // When the first step makes a JPEG much smaller, asks for a load of no less than 1.5 times its
 // result, and answers the step to take instead of it: the result has the same size as without this.
 std::optional<ProcessEntry> requestReducedLoad(

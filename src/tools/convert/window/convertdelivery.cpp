@@ -63,7 +63,7 @@ bool ConvertDelivery::deliver(QWidget *parent, const Log &log)
 bool ConvertDelivery::sendMail(QWidget *parent)
 {
     const QPointer<DlgEmail> dialog = new DlgEmail(parent);
-    const bool sent = dialog->execAndSend(resultFiles(), target, false);
+    const bool sent = dialog->execAndSend(pictureSources(resultFiles()), target, false);
     delete dialog;
     return sent;
 }
@@ -142,7 +142,7 @@ bool ConvertDelivery::upload(QWidget *parent, const Log &log)
         progress->setValue(index);
     });
     QObject::connect(upload.get(), &FtpUpload::fileSent, progress,
-        [&](int index) { log(fileNameOfPath(files[index].path) + ": " + tr("uploaded")); });
+        [&](int index) { log(fileNameOfPath(files[index].picture.path) + ": " + tr("uploaded")); });
     QObject::connect(upload.get(), &FtpUpload::problem, progress, [&](const QString &text) { problems.append(text); });
     QObject::connect(upload.get(), &FtpUpload::finished, progress, &QDialog::accept);
     upload->start();

@@ -43,7 +43,7 @@ QString ConvertLog::loadedText(const QString &path, const ConvertThread::MapInfo
         text += QString(" (%1)").arg(info.value("page"));
     if (status) {
         loadErrors.append(path);
-        const QString help = rareFormatText(path);
+        const QString help = rareFormatText(path, status);
         return text + " : " + (help.isEmpty() ? resultText(status) : help);
     }
     text += QString(" %1x%2x%3").arg(info.value("width")).arg(info.value("height")).arg(info.value("bpp"));

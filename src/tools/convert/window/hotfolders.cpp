@@ -1,6 +1,7 @@
 #include "tools/convert/window/hotfolders.h"
 
 #include "core/appsettings.h"
+#include "core/extensions.h"
 #include "core/pathparts.h"
 #include "disk/folderwalk.h"
 #include "platform/lastslash.h"
@@ -62,7 +63,7 @@ void HotFolders::start()
 {
     const QSettings &settings = AppSettings::instance()->settings();
     const QByteArray recursive = settings.value("HotFolder/recursive").toByteArray();
-    extensions = settings.value("HotFolder/extensions").toStringList();
+    extensions = typedExtensions(settings.value("HotFolder/extensions").toStringList().join(' '));
     watcher.removePaths(watcher.directories());
     folders.clear();
     reading = std::make_unique<QObject>();

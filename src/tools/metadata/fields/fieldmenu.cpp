@@ -124,7 +124,7 @@ void showFieldMenu(QWidget *parent, const QPoint &position, const QList<OtherFie
     if (!others.isEmpty())
         builder.addFields(menu, tr("Insert from"), others, FieldMenuChoice::InsertFrom);
     menu->addSeparator();
-    if (!others.isEmpty()) {
+    if (std::any_of(others.begin(), others.end(), [](const OtherField &field) { return field.mayCopyInto; })) {
         builder.addFields(menu, tr("Copy into"), others, FieldMenuChoice::CopyInto);
         menu->addSeparator();
     }

@@ -64,6 +64,11 @@ static QString takePath(QString &text)
 
 bool SearchItem::matchFile(SearchFileValues &file) const
 {
+    return matchAnyValue(file) != isNegative();
+}
+
+bool SearchItem::matchAnyValue(SearchFileValues &file) const
+{
     const SearchFieldTableRow *row = searchFieldRow(key);
     if (!row || row->kind != SearchFieldTableRow::AllFields)
         return match(fieldValue(key, file), file);
@@ -103,9 +108,8 @@ bool SearchItemText::matchText(const QString &value, bool wholeWords) const
     const auto isSame = [&](const QString &part) { return !present.compare(part, Qt::CaseInsensitive); };
     switch (op) {
     case SearchIs:
-        return isSame(wanted);
     case SearchIsNot:
-        return !isSame(wanted);
+        return isSame(wanted);
     case SearchIsAnyOf: {
         const QStringList parts = alternatives(wanted);
         return std::any_of(parts.begin(), parts.end(), isFound);
@@ -115,9 +119,8 @@ bool SearchItemText::matchText(const QString &value, bool wholeWords) const
         return !parts.isEmpty() && std::all_of(parts.begin(), parts.end(), isSame);
     }
     case SearchContains:
-        return wildcardPattern(wanted, Qt::CaseInsensitive).indexIn(present) >= 0;
     case SearchContainsNot:
-        return wildcardPattern(wanted, Qt::CaseInsensitive).indexIn(present) < 0;
+        return wildcardPattern(wanted, Qt::CaseInsensitive).indexIn(present) >= 0;
     case SearchStartsWith:
         return present.startsWith(wanted, Qt::CaseInsensitive);
     default:

@@ -29,9 +29,12 @@ public:
     virtual ~SearchItem() = default;
     Q_DISABLE_COPY(SearchItem)
 
-    // Whether the file has the field's value that the condition asks for.
+    // Whether the condition holds for the file.
     bool matchFile(SearchFileValues &file) const;
+    // Whether this is a value that the condition names. A negative one holds when the file has none, so each value is
+    // tested for its opposite.
     virtual bool match(const QVariant &value, SearchFileValues &file) const = 0;
+    virtual bool isNegative() const { return false; }
 
     // What follows the key in a stored search.
     virtual QString write() const = 0;
@@ -44,6 +47,7 @@ public:
     virtual QString error() const { return {}; }
 
     static QVariant fieldValue(const QString &key, SearchFileValues &file);
+    bool matchAnyValue(SearchFileValues &file) const;
 
     int op = SearchIs;
     bool readsFile = false; // the test opens the file, so many cores help
@@ -57,6 +61,7 @@ public:
     using SearchItem::SearchItem;
 
     bool match(const QVariant &value, SearchFileValues &file) const override;
+    bool isNegative() const override { return op == SearchIsNot || op == SearchContainsNot; }
     bool matchText(const QString &value, bool wholeWords) const;
     QString write() const override;
     void read(QString text) override;

@@ -23,8 +23,7 @@ QString SearchContext::description(const QString &path)
 int SearchFileValues::imageId()
 {
     if (!id) {
-        const PathParts parts(path);
-        id = CDB::instance()->getImageId(context.catalog.toStoredPath(parts.folder), parts.fileName());
+        id = CDB::instance()->getImageId(path);
     }
     return *id;
 }

@@ -153,6 +153,8 @@ void DlgSimilarResult::showSelection()
     if (index.isValid())
         model->setData(index, true, SimilarEntryModel::MarkedRowRole);
     ui->twList->scrollTo(index);
+    if (index.column() == 1)
+        ui->twList->scrollTo(index.siblingAtColumn(0)); // else the reference is out of sight
     ui->tbPrevious->setEnabled(index.column() != 1);
     ui->tbNext->setEnabled(index.isValid() && index.column() + 1 < model->groupSize(index.row()));
     for (QToolButton *button :
@@ -162,8 +164,11 @@ void DlgSimilarResult::showSelection()
 
 void DlgSimilarResult::fillPanel(Panel &panel, const SimilarFile &file)
 {
-    if (&panel == &selected)
-        ui->lCurPerc->setText(file ? QString::number(file->similarity) : QString());
+    if (&panel == &selected) {
+        // All are compared with the first reference, which has no value itself. The order may have changed since.
+        const SimilarFile &valued = file && !file->similarity && reference.file ? reference.file : file;
+        ui->lCurPerc->setText(file ? QString::number(valued->similarity) : QString());
+    }
     if (panel.file == file)
         return;
     panel.file = file;

@@ -45,7 +45,7 @@ void SimilarFileEntry::computeSignature(
     constexpr int box = 256;
     ZovScopedBitmap thumbnail;
     ZovFileInfo info;
-    if (!ZOV::LoadThumbnail(path, &thumbnail, box, box, params, &info))
+    if (!ZOV::LoadThumbnail(path, &thumbnail, box, box, params, info))
         return;
     crc = libdeflate_crc32(0, thumbnail.data, size_t(thumbnail.height) * thumbnail.bytesPerLine);
     // Many programs turn the pixels of a copy as the photo's orientation asks for.

@@ -1,5 +1,6 @@
 #include "tools/search/similar/similarprocess.h"
 
+#include "core/extensions.h"
 #include "core/jobsettings.h"
 #include "core/pathparts.h"
 #include "disk/folderwalk.h"
@@ -25,7 +26,7 @@ SimilarProcess1::~SimilarProcess1()
 void SimilarProcess1::setItems(const QList<Item> &chosen, const QString &extensions)
 {
     items = chosen;
-    ignoredExtensions = extensions.split(' ', Qt::SkipEmptyParts);
+    ignoredExtensions = typedExtensions(extensions);
 }
 
 void SimilarProcess1::run()

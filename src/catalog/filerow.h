@@ -1,0 +1,20 @@
+// What the catalog knows of one file.
+#pragma once
+
+#include "catalog/catalogrows.h"
+#include "image/zovfileinfo.h"
+
+struct FileRow : CatalogEntry {
+    enum State {
+        NeverRead, // the row, if there is one, only holds what the user has set
+        Outdated,  // the file has changed since it was read, or shall be read again
+        // Good enough while nobody looks. Its information doesn't count as read, and whoever shows the file reads it again.
+        OfEarlierVersion,
+        Current,
+    };
+
+    State state = NeverRead;
+    bool matches = false; // size and date, so that a stored thumbnail is the file's
+    ZovFileInfo info;
+    int itemFlags = 0;
+};

@@ -1,0 +1,21 @@
+#include "core/extensions.h"
+
+#include <QRegularExpression>
+
+bool hasExtension(const QString &path, std::initializer_list<const char *> extensions)
+{
+    return std::any_of(extensions.begin(), extensions.end(), [&](const char *extension) {
+        return path.endsWith('.' + QLatin1String(extension), Qt::CaseInsensitive);
+    });
+}
+
+QStringList typedExtensions(const QString &text)
+{
+    static const QRegularExpression separators("[\\s,;]+"), prefix("^[*.]+");
+    QStringList extensions;
+    for (QString extension : text.toLower().split(separators, Qt::SkipEmptyParts)) {
+        if (!extension.remove(prefix).isEmpty())
+            extensions.append(extension);
+    }
+    return extensions;
+}

@@ -1,0 +1,206 @@
+// What a file is, told without loading its picture.
+#include "image/zovfrontend.h"
+
+#include "core/filetypemanager.h"
+#include "core/knownformats.h"
+#include "disk/archive/archivereader.h"
+#include "disk/sidefiles/companionfiles.h"
+#include "image/documentpreview.h"
+#include "image/filedescription.h"
+#include "image/films/mediainfo.h"
+#include "image/loadoptions.h"
+#include "image/strangepictures.h"
+#include "libzov/core/filecontents.h"
+#include "metadata/writing/photometadata.h"
+#include "platform/shell.h"
+#include "platform/trace.h"
+#include "widgets/diskanswer.h"
+
+#include <QBuffer>
+#include <QImageReader>
+#include <QSvgRenderer>
+
+void describeFile(const QString &path, ZOV_FILEINFO &record, const ZOV_METADATA_BLOCK *blocks, ZovFileInfo &info)
+{
+    // Many cameras write the resolution into EXIF alone.
+    int x = 0, y = 0;
+    if ((!record.xDpi || LoadOptions::instance()->useEXIFDpi) && zovExifGetResolution(blocks, &x, &y)) {
+        record.xDpi = int16_t(qMin(x, INT16_MAX));
+        record.yDpi = int16_t(qMin(y, INT16_MAX));
+    }
+    info.assign(record);
+    // What the library could not read as camera raw may still have passed for a picture.
+    if (isCameraRawFile(path) && !(info.info.holds & ZOV_HOLDS_RAW))
+        info.info.holds = (info.info.holds | ZOV_HOLDS_RAW) & ~ZOV_HOLDS_NO_MORE;
+}
+
+void describeSvg(const QSize &size, ZovFileInfo &info)
+{
+    info.setPlainImage(
+        size.width(), size.height(), zovGetFormatIndexByName("svg"), ZOV_HOLDS_DOCUMENT | ZOV_HOLDS_NO_MORE);
+}
+
+void describeKrita(const QSize &size, ZovFileInfo &info)
+{
+    info.setPlainImage(size.width(), size.height(), zovGetFormatIndexByName("kra"), ZOV_HOLDS_LAYERS);
+}
+
+QByteArray kritaPicture(const QString &path)
+{
+    return readZipEntry(path, "mergedimage.png");
+}
+
+// One level only: an archive may hold itself.
+ComicCover::ComicCover(const QString &comic)
+    : comic(comic)
+    , path(isComicArchive(comic) ? extractArchivePath(comic) : QString())
+{
+}
+
+ComicCover::~ComicCover()
+{
+    if (!path.isEmpty())
+        QFile::remove(path);
+}
+
+void ComicCover::describeComic(ZovFileInfo &info) const
+{
+    info.info.fileSize = QFileInfo(comic).size();
+    info.info.holds = (info.info.holds | ZOV_HOLDS_DOCUMENT) & ~ZOV_HOLDS_NO_MORE; // the cover is one page of it
+}
+
+QString formatText(const char *formatName, const QString &path)
+{
+    if (formatName && *formatName)
+        return QString::fromLatin1(formatName);
+    // Sorting by type asks for every file.
+    thread_local QHash<QString, QString> namesBySuffix;
+    const QString extension = QFileInfo(path).suffix().toLower();
+    if (extension.isEmpty())
+        return platform::typeName(path);
+    if (!namesBySuffix.contains(extension))
+        namesBySuffix.insert(extension, platform::typeName(path));
+    return namesBySuffix.value(extension);
+}
+
+// For a window that wants to know what is in a file.
+template <class Status, class... Rest>
+static Status askFor(Status (*read)(const QString &, ZovFileInfo &, Rest...), Status givenUp, ZovFileInfo &info,
+    const QString &path, Rest... rest)
+{
+    const auto answer = askDisk([=] {
+        ZovFileInfo found;
+        const Status status = read(path, found, rest...);
+        return std::make_pair(status, found);
+    });
+    if (answer)
+        info = answer->second;
+    return answer ? answer->first : givenUp;
+}
+
+static unsigned probeFlags(const QString &path)
+{
+    const LoadOptions *options = LoadOptions::instance();
+    unsigned flags = options->RAWUseLibRaw ? ZOV_LOAD_USE_LIBRAW : 0;
+    if (options->RAWFlag == LoadOptions::RawEmbeddedPreview && isCameraRawFile(path))
+        flags |= ZOV_LOAD_PROBE_RAW_PREVIEW;
+    return flags;
+}
+
+int ZOV::readInfo(const QString &path, ZovFileInfo &info)
+{
+    info.clear();
+    if (QDir::isRelativePath(path))
+        return ZOV_CANNOT_OPEN;
+    if (isGuiThread())
+        return askFor(&ZOV::readInfo, int(ZOV_CANNOT_OPEN), info, path);
+    ZOV_FILEINFO record = {};
+    const unsigned flags = ZOV_LOAD_ACCOUNT | ZOV_LOAD_ESTIMATE_QUALITY | ZOV_LOAD_COMMENT | ZOV_LOAD_METADATA
+        | ZOV_LOAD_METADATA_TO_INFO;
+    if (int status = zovGetFileInformation(QFile::encodeName(path).constData(), -1, flags, &record))
+        return status;
+    describeFile(path, record, record.metadata, info);
+    return ZOV_OK;
+}
+
+static qint64 durationOf(const QString &path)
+{
+    return MediaInfo(path).get(MediaInfo::General, "Duration").section('.', 0, 0).toLongLong();
+}
+
+// What the library leaves to the front end.
+static bool readOwnKinds(const QString &path, ZovFileInfo &info)
+{
+    const uint kind = FileTypeManager::instance()->typeOf(path);
+    if (kind & FileTypeManager::Svg) {
+        if (const QSize size = QSvgRenderer(readSvg(path)).defaultSize(); !size.isEmpty())
+            describeSvg(size, info);
+    } else if (kind & FileTypeManager::Krita) {
+        QByteArray picture = kritaPicture(path);
+        QBuffer buffer(&picture);
+        if (const QSize size = QImageReader(&buffer).size(); !size.isEmpty())
+            describeKrita(size, info);
+    } else if (kind & FileTypeManager::Video) {
+        info.setMedia(durationOf(path));
+    }
+    if (info.isValid())
+        info.info.fileSize = QFileInfo(path).size();
+    return info.isValid();
+}
+
+static void readWithLibrary(const QString &path, ZovFileInfo &info, bool fill)
+{
+    const QByteArray nativePath = QFile::encodeName(path);
+    const unsigned flags
+        = probeFlags(path) | ZOV_LOAD_ESTIMATE_QUALITY | (fill ? ZOV_LOAD_COMMENT | ZOV_LOAD_METADATA : 0);
+    platform::trace("LOAD INFO <%s>\n", nativePath.constData());
+    ZOV_FILEINFO record = {};
+    zovGetFileInformation(nativePath.constData(), -1, flags, &record);
+    describeFile(path, record, record.metadata, info);
+    platform::trace("  LOAD INFO <%s> ok\n", nativePath.constData());
+}
+
+bool ZOV::loadInfo(const QString &path, ZovFileInfo &info, bool fill)
+{
+    info.clear();
+    if (QDir::isRelativePath(path))
+        return false;
+    if (isGuiThread())
+        return askFor(&ZOV::loadInfo, false, info, path, fill);
+    const ComicCover cover(path);
+    const QString picture = cover ? cover.path : path;
+    if (!readOwnKinds(picture, info))
+        readWithLibrary(picture, info, fill);
+    if (cover)
+        cover.describeComic(info);
+    const bool recognized = info.isValid();
+    if (!recognized && FileTypeManager::instance()->is(path, FileTypeManager::Audio) && info.wasRead())
+        info.setMedia(durationOf(path));
+    // Cameras are newer than programs: a raw file without a picture for us has a sidecar with the user's stars.
+    if (fill && info.wasRead() && (recognized || isPictureOrFilm(path))
+        && joinSidecar(path, &info.info.metadata))
+        info.info.flags |= ZOV_INFO_SIDECAR_MERGED;
+    return recognized;
+}
+
+QSize ZOV::probeImageSize(const QString &path)
+{
+    if (isGuiThread())
+        return askDisk([path] { return probeImageSize(path); }).value_or(QSize());
+    ZovFileInfo probed;
+    if (QDir::isRelativePath(path)
+        || zovGetFileInformation(QFile::encodeName(path).constData(), -1, probeFlags(path), &probed.info))
+        return QSize();
+    return QSize(probed.info.width, probed.info.height);
+}
+
+int ZOV::probeImageIndex(const QString &path)
+{
+    if (isGuiThread())
+        return askDisk([path] { return probeImageIndex(path); }).value_or(-1);
+    ZovFileInfo probed;
+    if (QDir::isRelativePath(path)
+        || zovGetFileInformation(QFile::encodeName(path).constData(), -1, ZOV_LOAD_REPORT_SELECTED_IMAGE, &probed.info))
+        return -1;
+    return probed.info.selectedImage;
+}

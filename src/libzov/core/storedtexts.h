@@ -1,0 +1,23 @@
+// What a file has room for beside its pixels, for those who save, and for those who say beforehand what would be lost.
+#pragma once
+
+#include "libzov/core/zovfile.h"
+
+// These two stand in no list of blocks, but have a type when a format is asked for room.
+constexpr int ZOV_BLOCK_COMMENT = -1, ZOV_BLOCK_RESOLUTION = -2;
+
+// Whether the format's files have room for this block, or for one of this type as such.
+bool zovFormatStores(int index, const ZOV_METADATA_BLOCK &block);
+bool zovFormatStores(int index, int blockType);
+// The comment as it would stand in a list, without a copy.
+ZOV_METADATA_BLOCK zovCommentBlock(const char *comment);
+// Whether the caller keeps metadata of this kind.
+bool zovSaveWants(const ZOV_SAVE_PARAMS &params, int blockType);
+
+// Clipping paths
+bool zovHasPaths(const ZOV_METADATA_BLOCK *list);
+// They lie on the pixels by parts of the picture's size, so a new size leaves them right. For any other change of place.
+void zovForgetPaths(ZOV_METADATA_BLOCK *list);
+
+// For a format that has no other place for it: a list without EXIF gets a block. Non-zero when the list tells one now.
+int zovExifProvideResolution(ZOV_METADATA_BLOCK **head, int xDpi, int yDpi);

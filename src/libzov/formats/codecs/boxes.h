@@ -1,0 +1,35 @@
+// The boxes that HEIC, AVIF and JPEG XL files consist of.
+#pragma once
+
+#include "libzov/core/bytereader.h"
+#include "libzov/core/reader.h"
+
+#include <map>
+#include <string>
+#include <vector>
+
+struct ZovBox {
+    std::string type;
+    ByteReader content;
+};
+std::vector<ZovBox> zovBoxesIn(ByteReader in);
+
+struct ZovHeifItem {
+    std::string type;
+    std::string mimeType;
+    bool isHidden;
+};
+
+// What a HEIC or AVIF file says about its items: pictures, their parts and metadata. Empty for other files.
+struct ZovHeifMeta {
+    explicit ZovHeifMeta(ZOV_STREAM *stream);
+
+    ZovBuffer bytes;
+    std::map<std::string, ByteReader> boxes;
+    std::map<uint32_t, ZovHeifItem> items;
+};
+
+// Accounts for a file. `known` are the boxes that its reader delivers, or whose content is accounted for.
+void zovAccountForBoxes(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, std::initializer_list<std::string_view> known);
+// What stands in the box "meta". `pictures` are those that an image index reaches.
+void zovAccountForHeifItems(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, int pictures);

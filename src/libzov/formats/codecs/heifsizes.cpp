@@ -1,0 +1,211 @@
+#include "libzov/formats/codecs/heifsizes.h"
+
+#include "libzov/core/bytereader.h"
+
+#include <algorithm>
+#include <map>
+#include <string>
+#include <vector>
+
+namespace {
+
+struct Box {
+    std::string type;
+    ByteReader content;
+};
+
+// The numbers of a sequence header, which have any length
+class Bits {
+public:
+    explicit Bits(ByteReader in)
+    {
+        int zeros = 0;
+        while (!in.atEnd()) {
+            const uint8_t byte = in.u8();
+            if (zeros < 2 || byte != 3) // which only keeps the data from looking like a start code
+                bytes.push_back(byte);
+            zeros = byte ? 0 : zeros + 1;
+        }
+    }
+
+    uint32_t take(int count)
+    {
+        uint32_t value = 0;
+        for (; count > 0; --count, ++position) {
+            const size_t byte = position / 8;
+            value = value << 1 | (byte < bytes.size() ? bytes[byte] >> (7 - position % 8) & 1 : 1);
+        }
+        return value;
+    }
+
+    uint64_t number()
+    {
+        int zeros = 0;
+        while (zeros < 32 && !take(1))
+            ++zeros;
+        return (uint64_t(1) << zeros) - 1 + take(zeros);
+    }
+
+private:
+    std::vector<uint8_t> bytes;
+    size_t position = 0;
+};
+
+} // namespace
+
+static std::string nameIn(ByteReader *in)
+{
+    const uint8_t *name = in->take(4);
+    return name ? std::string(reinterpret_cast<const char *>(name), 4) : std::string();
+}
+
+static std::vector<Box> boxesIn(ByteReader in)
+{
+    std::vector<Box> boxes;
+    while (in.ok() && !in.atEnd()) {
+        uint64_t size = in.be32(), head = 8;
+        const std::string type = nameIn(&in);
+        if (size == 1) {
+            size = in.be64();
+            head = 16;
+        }
+        boxes.push_back({ type, in.sub(size ? size - head : in.left()) });
+    }
+    return boxes;
+}
+
+static bool readMetaBox(ZOV_STREAM *stream, ZovBuffer *meta)
+{
+    uint8_t head[16];
+    for (uint64_t position = 0; zovSeek(stream, int64_t(position)) && zovRead(head, sizeof head, 1, stream);) {
+        ByteReader in(head, sizeof head);
+        uint64_t size = in.be32();
+        const bool isMeta = nameIn(&in) == "meta";
+        if (size == 1)
+            size = in.be64();
+        else if (size == 0)
+            size = uint64_t(stream->size) - position;
+        if (size < in.offset() || size > uint64_t(stream->size))
+            return false;
+        if (isMeta) {
+            zovSeek(stream, int64_t(position + in.offset()));
+            return zovReadBlock(stream, size - in.offset(), meta) == 0;
+        }
+        position += size;
+    }
+    return false;
+}
+
+static std::map<uint32_t, std::string> typesOfItems(ByteReader in)
+{
+    std::map<uint32_t, std::string> types;
+    in.be32() >> 24 ? in.be32() : in.be16();
+    for (Box &entry : boxesIn(in)) {
+        const uint32_t id = entry.content.be32() >> 24 > 2 ? entry.content.be32() : entry.content.be16();
+        entry.content.skip(2);
+        types[id] = nameIn(&entry.content);
+    }
+    return types;
+}
+
+// Of a grid of tiles, or of an overlay
+static uint64_t pixelsOfCanvas(const std::string &canvas, bool isGrid)
+{
+    ByteReader in(canvas.data(), canvas.size());
+    const bool isWide = in.be16() & 1;
+    in.skip(isGrid ? 2 : 8); // rows and columns, or the colour behind an overlay
+    const uint64_t width = isWide ? in.be32() : in.be16();
+    return width * (isWide ? in.be32() : in.be16());
+}
+
+// `places` tells where the items lie: in the file, or in `stored`.
+static uint64_t largestCanvas(
+    const std::map<uint32_t, std::string> &types, ByteReader places, ByteReader stored, ZOV_STREAM *stream)
+{
+    constexpr size_t longestHead = 18;
+    const int version = int(places.be32() >> 24), sizes = places.be16();
+    const auto number = [&](int shift) -> uint64_t {
+        const int size = sizes >> shift & 15;
+        return size == 8 ? places.be64() : size == 4 ? places.be32() : 0;
+    };
+    uint64_t largest = 0;
+    for (uint32_t count = version > 1 ? places.be32() : places.be16(); count && places.ok(); --count) {
+        const auto type = types.find(version > 1 ? places.be32() : places.be16());
+        const bool isInFile = !version || !(places.be16() & 15);
+        places.skip(2);
+        const uint64_t base = number(4);
+        const bool isGrid = type != types.end() && type->second == "grid",
+                   isCanvas = isGrid || (type != types.end() && type->second == "iovl");
+        std::string canvas;
+        for (int parts = places.be16(); parts && places.ok(); --parts) {
+            if (version)
+                number(0);
+            const uint64_t offset = base + number(12);
+            std::string part(std::min<uint64_t>(number(8), longestHead), '\0');
+            if (!isCanvas || canvas.size() >= longestHead)
+                continue;
+            if (isInFile ? zovSeek(stream, int64_t(offset)) && zovRead(part.data(), part.size(), 1, stream)
+                         : stored.seek(offset) && stored.read(part.data(), part.size()))
+                canvas += part;
+        }
+        if (isCanvas)
+            largest = std::max(largest, pixelsOfCanvas(canvas, isGrid));
+    }
+    return largest;
+}
+
+static uint64_t pixelsOfSequence(const ByteReader &header)
+{
+    constexpr int profileOfAll = 96, profileOfLayer = 88, levelOfLayer = 8;
+    Bits in(header);
+    in.take(16 + 4);
+    const int layers = int(in.take(3));
+    in.take(1 + profileOfAll);
+    int left = layers ? 2 * (8 - layers) : 0;
+    for (int layer = 0; layer < layers; ++layer) {
+        left += in.take(1) ? profileOfLayer : 0;
+        left += in.take(1) ? levelOfLayer : 0;
+    }
+    in.take(left);
+    in.number();
+    if (in.number() == 3)
+        in.take(1);
+    const uint64_t width = in.number();
+    return width * in.number();
+}
+
+static uint64_t largestSequence(ByteReader configuration)
+{
+    constexpr int headerSize = 22, sequenceHeader = 33;
+    uint64_t largest = 0;
+    configuration.skip(headerSize);
+    for (int lists = configuration.u8(); lists && configuration.ok(); --lists) {
+        const int type = configuration.u8() & 63;
+        for (int units = configuration.be16(); units && configuration.ok(); --units) {
+            const ByteReader unit = configuration.sub(configuration.be16());
+            if (type == sequenceHeader)
+                largest = std::max(largest, pixelsOfSequence(unit));
+        }
+    }
+    return largest;
+}
+
+uint64_t zovLargestHeifPicture(ZOV_STREAM *stream)
+{
+    ZovBuffer meta;
+    if (!readMetaBox(stream, &meta))
+        return 0;
+    ByteReader in(meta.data(), meta.size());
+    in.skip(4);
+    std::map<std::string, ByteReader> boxes;
+    for (const Box &box : boxesIn(in))
+        boxes.emplace(box.type, box.content);
+    uint64_t largest = largestCanvas(typesOfItems(boxes["iinf"]), boxes["iloc"], boxes["idat"], stream);
+    for (const Box &list : boxesIn(boxes["iprp"])) {
+        for (const Box &property : list.type == "ipco" ? boxesIn(list.content) : std::vector<Box>()) {
+            if (property.type == "hvcC")
+                largest = std::max(largest, largestSequence(property.content));
+        }
+    }
+    return largest;
+}

@@ -1,0 +1,64 @@
+#include "metadata/xmp/pngtexts.h"
+
+#include "libzov/core/bytereader.h"
+#include "metadata/metadatablocks.h"
+#include "metadata/xmp/xmpsupport.h"
+#include "platform/text.h"
+
+#include <QRegularExpression>
+
+struct PngText {
+    QString key, text;
+};
+
+static QVector<PngText> textsOf(const ZOV_METADATA_BLOCK *blocks)
+{
+    // What another program has noted of the file that it converted, and of itself
+    static const QRegularExpression idle("^(Software$|signature$|(date|exif|icc|jpeg|png|tiff|xmp|Thumb):)");
+    const QByteArray block = blockView(blocks, ZOV_BLOCK_TEXT_PAIRS);
+    ByteReader in(block.constData(), size_t(block.size()));
+    const auto next = [&] {
+        const std::string_view text = in.cString();
+        return platform::textFromLocal(QByteArray(text.data(), int(text.size())));
+    };
+    QVector<PngText> texts;
+    for (quint32 count = in.le32(); count > 0 && in.ok(); --count) {
+        const QString key = next(), text = next();
+        if (in.ok() && !text.isEmpty() && !idle.match(key).hasMatch())
+            texts.append({ key, text });
+    }
+    return texts;
+}
+
+bool hasPngTexts(const ZOV_METADATA_BLOCK *blocks)
+{
+    return !textsOf(blocks).isEmpty();
+}
+
+bool movePngTextsIntoXmp(ZOV_METADATA_BLOCK **blocks)
+{
+    static const QMap<QString, const char *> properties
+        = { { "Title", "title" }, { "Author", "creator" }, { "Description", "description" }, { "Copyright", "rights" } };
+    return xmp::attempt([&] {
+        const char exif[] = "http://ns.adobe.com/exif/1.0/", comment[] = "UserComment";
+        const auto packet = xmp::parse(*blocks);
+        QStringList others = xmp::items(*packet, exif, comment);
+        for (const PngText &text : textsOf(*blocks)) {
+            const char *property = properties.value(text.key);
+            const QStringList present = property ? xmp::items(*packet, xmp::dublinCore, property) : QStringList();
+            if (!property || (!present.isEmpty() && !present.contains(text.text))) {
+                others.append(text.key + ": " + text.text);
+            } else if (present.isEmpty()) {
+                const bool isList = text.key == "Author";
+                packet->setProperty(xmp::dublinCore, property, isList ? QByteArray() : text.text.toUtf8(),
+                    isList ? platform::xmpArray | platform::xmpOrdered : 0);
+                if (isList)
+                    packet->appendArrayItem(xmp::dublinCore, property, text.text.toUtf8());
+            }
+        }
+        packet->removeProperty(exif, comment);
+        if (!others.isEmpty())
+            packet->setProperty(exif, comment, others.join('\n').toUtf8());
+        xmp::store(*packet, blocks);
+    });
+}

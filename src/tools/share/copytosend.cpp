@@ -1,0 +1,28 @@
+#include "tools/share/copytosend.h"
+
+#include "image/loadoptions.h"
+#include "image/pictureload.h"
+#include "image/zovfrontend.h"
+
+CopyResult writeCopyToSend(
+    const PictureSource &source, const QSize &box, const char *formatName, bool withMetadata, QTemporaryFile &copy)
+{
+    ZOV_BITMAP loaded;
+    ZovFileInfo info;
+    if (loadPicture(source, { LoadColors::OfTheFile, box }, &loaded, &info))
+        return CopyResult::NotLoaded;
+    Bitmap picture(&loaded);
+    if (!withMetadata)
+        picture.cleanMetadata(Bitmap::CleanExif | Bitmap::CleanIptc | Bitmap::CleanXmp | Bitmap::CleanComment);
+    ZOV_BITMAP *record = picture.zovBitmap();
+    if (!box.isEmpty()
+        && zovResizeFit(record, nullptr, box.width(), box.height(), ZOV_FIT_KEEP_RATIO, ZOV_RESIZE_LANCZOS) != ZOV_OK)
+        return CopyResult::NotSaved;
+    int format = info.formatIndex();
+    if (formatName || !zovFormatIsWritable(format))
+        format = zovGetFormatIndexByName(formatName ? formatName : "png");
+    const SaveSettings &settings = LoadOptions::instance()->saveSettings;
+    const bool saved = copy.open()
+        && ZOV::saveWithSettings(copy.fileName(), platform::WriteAs::ownFile(), record, format, settings) == ZOV_OK;
+    return saved ? CopyResult::Written : CopyResult::NotSaved;
+}
