@@ -227,7 +227,8 @@ private slots:
 
     void pngTextsFindTheirPlaces()
     {
-        const QList<QByteArray> texts = { "Title", "Sea", "Author", "Ann", "parameters", "a boat", "Software", "Maker" };
+        const QList<QByteArray> texts
+            = { "Title", "Sea", "Author", "Ann", "parameters", "a boat", "Software", "Maker" };
         Bitmap bitmap = Bitmap::fromImage(quadrants(32, 32));
         const QByteArray pairs = QByteArray("\4\0\0\0", 4) + texts.join('\0') + '\0';
         zovAppendMetadataBlock(
@@ -279,8 +280,8 @@ private slots:
     // Between formats with and without room, and through a crop, which moves the pixels below the path.
     void clippingPathsAndResolutionStayOrAreNamed()
     {
-        const QByteArray resources = QByteArray("Photoshop 3.0\0", 14) + "8BIM" + QByteArray::fromHex("07d0 0000 0000001a")
-            + QByteArray(26, 0);
+        const QByteArray resources = QByteArray("Photoshop 3.0\0", 14) + "8BIM"
+            + QByteArray::fromHex("07d0 0000 0000001a") + QByteArray(26, 0);
         Bitmap bitmap = Bitmap::fromImage(quadrants(32, 32));
         bitmap.setDpi(300, 300, false);
         zovAppendMetadataBlock(
