@@ -13,6 +13,7 @@
 #include "items/operations/catalogmarks.h"
 #include "items/operations/fileoperation.h"
 #include "items/operations/replacedsidecars.h"
+#include "libzov/core/filecontents.h"
 #include "metadata/iptc/iptcblocks.h"
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/sidecars.h"
@@ -440,6 +441,7 @@ bool ConvertThread::applySteps(const ConvertItem &item, ConvertPage &page)
         // The profile belongs to the colours.
         if (const ZOV_METADATA_BLOCK *profile = zovFindIccBlock(page.bitmap.metadata))
             zovSetMetadataBlock(&page.written, profile->type, profile->data, profile->size);
+        page.info.info.holds &= ~ZOV_HOLDS_DATA;
         page.output.metadata = page.written;
         page.output.comment = nullptr;
     }
