@@ -16,8 +16,8 @@
 #include "items/operations/filewriters.h"
 #include "items/operations/itemprocess.h"
 #include "items/operations/markwriter.h"
-#include "items/operations/replacedsidecars.h"
 #include "libzov/core/damagedfiles.h"
+#include "libzov/core/resultlook.h"
 #include "tools/transfer/dlgexport.h"
 #include "viewer/abstractviewwindow.h"
 #include "viewer/mysaveprocess.h"
@@ -341,7 +341,7 @@ ViewSaver::Target ViewSaver::saveBitmap(const Bitmap &bitmap)
 
     const QScopedValueRollback<bool> guard(busy, true);
     const QString file = window->currentFilename();
-    Target target{ file, platform::WriteAs::thisFile(file), window->bitmapView()->fileInfo().formatIndex() };
+    Target target{ file, platform::WriteAs::thisFile(file), {}, window->bitmapView()->fileInfo().formatIndex() };
     if (QFileInfo::exists(target.path)) {
         const bool onlyTexts = bitmap == window->bitmapView()->bitmap() && hasOnlyEditedTexts();
         Answer answer = onlyTexts || ViewSettings::instance()->saveCopy ? Save : confirmPoorerFile(lossesInPlace());
@@ -385,7 +385,7 @@ ViewSaver::Target ViewSaver::saveUnderNewName(const Bitmap &bitmap, bool asCopy,
     const QScopedValueRollback<bool> guard(busy, true);
     const QVariantList optionsBefore = writeOptions();
     const bool isPart = bitmap != window->bitmapView()->bitmap();
-    Target target = chooseTarget(asCopy, isPart || besideFile);
+    Target target = chooseTarget(bitmap, asCopy, isPart || besideFile);
     if (!target)
         return {};
     target.leftAsItWas = !isPart && target.path == window->currentFilename() && isInFile()
@@ -393,9 +393,6 @@ ViewSaver::Target ViewSaver::saveUnderNewName(const Bitmap &bitmap, bool asCopy,
         && !AppSettings::instance()->showWriteSettings && optionsBefore == writeOptions();
     if (target.leftAsItWas)
         return target;
-    const Answer answer = target.path == window->currentFilename() ? confirmPoorerFile(lossesInPlace()) : Save;
-    if (answer != Save)
-        return answer == SaveAs ? saveUnderNewName(bitmap, asCopy, true) : Target();
     if (!confirmWrite(bitmap, target))
         return {};
     ViewSettings *settings = ViewSettings::instance();
@@ -408,7 +405,7 @@ ViewSaver::Target ViewSaver::saveUnderNewName(const Bitmap &bitmap, bool asCopy,
     return target;
 }
 
-ViewSaver::Target ViewSaver::chooseTarget(bool asCopy, bool besideFile)
+ViewSaver::Target ViewSaver::chooseTarget(const Bitmap &bitmap, bool asCopy, bool besideFile)
 {
     const ViewSettings *settings = ViewSettings::instance();
     Target target;
@@ -428,8 +425,14 @@ ViewSaver::Target ViewSaver::chooseTarget(bool asCopy, bool besideFile)
     if ((besideFile || (lossesInPlace() & Loss::Original)) && suggested == window->currentFilename()
         && hasExtensionOf(suggested, target.format))
         suggested = AppSettings::instance()->copyNameFor(suggested);
-    target.path = getSaveFileName(window, suggested, target.format, asCopy);
-    target.as = platform::WriteAs::thisFile(target.path);
+    const QString shown = window->currentFilename();
+    const ExportedPicture picture
+        = { QDir::isAbsolutePath(shown) ? shown : QString(), bitmap.zovBitmap(), lossesWhenLoaded };
+    target.replaced = chooseExportTarget(window, picture, suggested, target.format, asCopy);
+    if (!target.replaced)
+        return {};
+    target.path = target.replaced->isSource ? shown : target.replaced->path;
+    target.as = target.replaced->as;
     target.formatChosen = target.format >= 0;
     if (!target.formatChosen)
         target.format = zovGetWritableFormatByPath(QFile::encodeName(target.path));
@@ -442,7 +445,9 @@ bool ViewSaver::confirmWrite(const Bitmap &bitmap, const Target &target)
     if (target.format < 0)
         return true;
     // What the file has of other programs' notes stays there as long as the file does.
-    const uint notes = target.path == window->currentFilename() ? lossesInPlace() & Loss::SomeMetadata : 0;
+    const bool hasNotes = target.path == window->currentFilename()
+        && (window->bitmapView()->fileInfo().info.holds & ZOV_HOLDS_DATA);
+    const uint notes = hasNotes ? uint(Loss::SomeMetadata) : 0;
     return ItemProcess::confirmMetadataLoss(window, Loss::ofMetadata(*bitmap.zovBitmap(), target.format) | notes)
         && (!AppSettings::instance()->showWriteSettings
             || DlgWriteSettings::execForFormat(target.format, &LoadOptions::instance()->saveSettings, window));
@@ -475,8 +480,9 @@ bool ViewSaver::write(const Bitmap &bitmap, const Target &target, const QString 
     // Who saves in place has not been asked for a quality.
     if (source.isEmpty() && !AppSettings::instance()->showWriteSettings)
         Loss::keepLossless(original, &params);
-    const auto replaced
-        = askDisk([shown = window->currentFilename(), path = target.path] { return ReplacedPicture(shown, path); });
+    const auto replaced = target.replaced
+        ? target.replaced
+        : askDisk([shown = window->currentFilename(), path = target.path] { return ExportTarget(shown, path); });
     if (!replaced)
         return false;
     auto as = target.as;
@@ -490,12 +496,14 @@ bool ViewSaver::write(const Bitmap &bitmap, const Target &target, const QString 
     if (status != ZOV_OK) {
         const QString reason = status == ZOV_TYPE_NOT_WRITABLE
             ? '\n' + tr("The format does not take pictures of this kind or size.")
+            : status == ZOV_RESULT_UNREADABLE
+            ? '\n' + tr("The new file can't be opened, so the old one stays as it is.")
             : QString();
         showMessage(window, tr("Error"), tr("An error occurred during saving!") + reason + "\n\n" + target.path,
             QMessageBox::Critical);
         return false;
     }
-    replaced->forget();
+    replaced->forgetReplaced();
     writtenWithLoss = Loss::of(original, nullptr, params) & Loss::Quality;
     if (target.path == window->currentFilename()) {
         window->files()->noteVersion();

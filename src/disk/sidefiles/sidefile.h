@@ -23,6 +23,13 @@ inline bool isBackup(const QString &name)
     return name.endsWith(backupEnding) || (name.endsWith(exifToolBackupEnding) && name.contains('.'));
 }
 
+// What cameras put beside a film or a raw file, under its name: a small picture, a small copy, its subtitles.
+inline bool isFromCameraBeside(const QString &name)
+{
+    return name.endsWith(".thm", Qt::CaseInsensitive) || name.endsWith(".lrv", Qt::CaseInsensitive)
+        || name.endsWith(".srt", Qt::CaseInsensitive);
+}
+
 inline bool isSideFile(const QString &name)
 {
     return name == descriptionFileName || isBackup(name) || name.endsWith(".xmp", Qt::CaseInsensitive);

@@ -25,7 +25,7 @@ public:
     void reloadCatalogEntries();
     // Into other folders. What the catalog finds may hold them still.
     void onFilesMoved(ItemModel *source);
-    // In the catalog and in the lists: another photo has taken the file's name.
+    // In the catalog and in the lists: another photo has taken the file's name. Any thread.
     void forgetMarks(const QString &path);
     // Marks have come into the files.
     void onFilesWritten(const QVector<WrittenFile> &files);

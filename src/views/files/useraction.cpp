@@ -1,5 +1,6 @@
 #include "views/files/useraction.h"
 
+#include "items/model/temporaryfilelist.h"
 #include "platform/components.h"
 
 QStringList userActionArguments(const QStringList &files, const QString &folder, const QString &argumentText)
@@ -15,5 +16,6 @@ QStringList userActionArguments(const QStringList &files, const QString &folder,
 
 bool runUserAction(const QString &program, const QStringList &files, const QString &folder, const QString &argumentText)
 {
+    TemporaryFileList::instance()->noteHandedOver(files);
     return platform::startProgram(program, userActionArguments(files, folder, argumentText));
 }

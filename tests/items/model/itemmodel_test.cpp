@@ -433,6 +433,13 @@ private slots:
         QVERIFY(!model->renameRow(0, "d.jpg"));
         const std::unique_ptr<QMimeData> drag(model->mimeData({ model->index(0) }));
         QCOMPARE(testing::readFile(drag->urls().value(0).toLocalFile()), "picture");
+        // An editor got that file, and the user saved his work there.
+        const QString extracted = drag->urls().value(0).toLocalFile();
+        TemporaryFileList::instance()->noteHandedOver({ extracted });
+        QVERIFY(testing::writeFile(extracted, "painted over"));
+        QCOMPARE(TemporaryFileList::instance()->takeChangedFiles(), QStringList(folder + "c.jpg"));
+        QCOMPARE(testing::readFile(folder + "c.jpg"), "painted over");
+        QVERIFY(QFile::remove(folder + "c.jpg"));
         TemporaryFileList::instance()->removeAll();
         for (const char *expected : { "b", "a", "x.zip" }) {
             QCOMPARE(model->upFolder(), 0);

@@ -115,6 +115,16 @@ private slots:
             QCOMPARE(expandDatePattern(c.key(), date), c.value());
     }
 
+    void leavesOutWhatIsSorted()
+    {
+        makePhotos({ "new.jpg", "sorted/2023/old.jpg" });
+        ImportRules below = rules();
+        below.destinationFolder = card() + "sorted/";
+        const QVector<ImportedFile> files = planned(below);
+        QCOMPARE(files.size(), 1);
+        QCOMPARE(files.first().target, card() + "sorted/new.jpg");
+    }
+
     void keepsCompanionsTogether()
     {
         makePhotos({ "1/IMG_1.jpg", "1/IMG_2.jpg", "2/b.png" });

@@ -497,6 +497,7 @@ static int zovWriteJpegXl(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 
 static const ZOV_FORMAT rows[] = {
     { "jpegxl", "JPEG XL", "jxl", ZOV_FORMAT_PROBED | ZOV_FORMAT_ACCOUNTS, zovReadJpegXl, zovWriteJpegXl,
-        zovKolorRawSaveTypes, [] { return zovCodecIsInstalled(libraryName); }, nullptr, nullptr, nullptr, zovStoresExifAndXmp },
+        zovKolorRawSaveTypes, [] { return zovCodecIsInstalled(libraryName); }, nullptr, nullptr, nullptr,
+        zovStoresExifAndXmp },
 };
 static const ZovFormatFamily family(rows);

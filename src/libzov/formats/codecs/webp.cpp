@@ -427,6 +427,7 @@ int zovDecodeWebPFromMemory(const void *data, int size, void *pixels, int width,
 
 static const ZOV_FORMAT rows[] = {
     { "webp", "WebP", "webp", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadWebP, zovWriteWebP,
-        zovTrueColourSaveTypes, [] { return zovCodecIsInstalled(libraryName); }, nullptr, nullptr, nullptr, zovStoresExifAndXmp },
+        zovTrueColourSaveTypes, [] { return zovCodecIsInstalled(libraryName); }, nullptr, nullptr, nullptr,
+        zovStoresExifAndXmp },
 };
 static const ZovFormatFamily family(rows);
