@@ -365,7 +365,7 @@ ViewSaver::Target ViewSaver::saveBitmap(const Bitmap &bitmap)
         if (answer != Save)
             return answer == SaveAs ? saveUnderNewName(bitmap, true, true) : Target();
     }
-    if (!confirmWrite(bitmap, target.format) || !write(bitmap, target, QString()))
+    if (!confirmWrite(bitmap, target) || !write(bitmap, target, QString()))
         return {};
     return target;
 }
@@ -393,7 +393,7 @@ ViewSaver::Target ViewSaver::saveUnderNewName(const Bitmap &bitmap, bool asCopy,
         && !AppSettings::instance()->showWriteSettings && optionsBefore == writeOptions();
     if (target.leftAsItWas)
         return target;
-    if (!confirmWrite(bitmap, target.format))
+    if (!confirmWrite(bitmap, target))
         return {};
     ViewSettings *settings = ViewSettings::instance();
     settings->saveFolder = PathParts(target.path).folder;
@@ -439,14 +439,18 @@ ViewSaver::Target ViewSaver::chooseTarget(const Bitmap &bitmap, bool asCopy, boo
     return target;
 }
 
-bool ViewSaver::confirmWrite(const Bitmap &bitmap, int format)
+bool ViewSaver::confirmWrite(const Bitmap &bitmap, const Target &target)
 {
     // The write will report that it has no writer.
-    if (format < 0)
+    if (target.format < 0)
         return true;
-    return ItemProcess::confirmMetadataLoss(window, Loss::ofMetadata(*bitmap.zovBitmap(), format))
+    // What the file has of other programs' notes stays there as long as the file does.
+    const bool hasNotes = target.path == window->currentFilename()
+        && (window->bitmapView()->fileInfo().info.holds & ZOV_HOLDS_DATA);
+    const uint notes = hasNotes ? uint(Loss::SomeMetadata) : 0;
+    return ItemProcess::confirmMetadataLoss(window, Loss::ofMetadata(*bitmap.zovBitmap(), target.format) | notes)
         && (!AppSettings::instance()->showWriteSettings
-            || DlgWriteSettings::execForFormat(format, &LoadOptions::instance()->saveSettings, window));
+            || DlgWriteSettings::execForFormat(target.format, &LoadOptions::instance()->saveSettings, window));
 }
 
 // Without a source the target keeps its own attributes.
