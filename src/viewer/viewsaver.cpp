@@ -471,6 +471,22 @@ int ViewSaver::runSaveProcess(const QString &path, const platform::WriteAs &as, 
     return process.status;
 }
 
+static QString reasonOf(int status)
+{
+    switch (status) {
+    case ZOV_TYPE_NOT_WRITABLE:
+        return ViewSaver::tr("The format does not take pictures of this kind or size.");
+    case ZOV_RESULT_UNREADABLE:
+        return ViewSaver::tr("The new file can't be opened, so the old one stays as it is.");
+    case ZOV_WRITE_ERROR:
+        return ViewSaver::tr("The disk is full or has failed.");
+    case ZOV_CANNOT_CREATE:
+        return ViewSaver::tr("You may not write there.");
+    default:
+        return QString();
+    }
+}
+
 bool ViewSaver::write(const Bitmap &bitmap, const Target &target, const QString &source)
 {
     const ZovFileInfo &original = window->bitmapView()->fileInfo();
@@ -494,12 +510,8 @@ bool ViewSaver::write(const Bitmap &bitmap, const Target &target, const QString 
             return false;
     }
     if (status != ZOV_OK) {
-        const QString reason = status == ZOV_TYPE_NOT_WRITABLE
-            ? '\n' + tr("The format does not take pictures of this kind or size.")
-            : status == ZOV_RESULT_UNREADABLE
-            ? '\n' + tr("The new file can't be opened, so the old one stays as it is.")
-            : QString();
-        showMessage(window, tr("Error"), tr("An error occurred during saving!") + reason + "\n\n" + target.path,
+        showMessage(window, tr("Error"),
+            tr("An error occurred during saving!") + '\n' + reasonOf(status) + "\n\n" + target.path,
             QMessageBox::Critical);
         return false;
     }
