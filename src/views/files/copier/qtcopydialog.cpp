@@ -86,7 +86,6 @@ void QtCopyDialog::onStateChanged(QtFileCopier::State state)
         rebuildEntries();
         showTimer.start();
     }
-    fileTimer.start();
     showProgress();
     if (!running)
         setWindowTitle(tr("100% of %1 (Done)").arg(formatSize(totals.totalBytes)));
