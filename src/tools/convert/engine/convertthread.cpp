@@ -15,6 +15,7 @@
 #include "items/operations/exporttarget.h"
 #include "items/operations/fileoperation.h"
 #include "items/operations/renamefile.h"
+#include "libzov/core/filecontents.h"
 #include "libzov/core/resultlook.h"
 #include "metadata/iptc/iptcblocks.h"
 #include "metadata/writing/metadatatarget.h"
@@ -445,6 +446,7 @@ bool ConvertThread::applySteps(const ConvertItem &item, ConvertPage &page)
         // The profile belongs to the colours.
         if (const ZOV_METADATA_BLOCK *profile = zovFindIccBlock(page.bitmap.metadata))
             zovSetMetadataBlock(&page.written, profile->type, profile->data, profile->size);
+        page.info.info.holds &= ~ZOV_HOLDS_DATA;
         page.output.metadata = page.written;
         page.output.comment = nullptr;
     }
