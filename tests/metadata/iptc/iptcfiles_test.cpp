@@ -7,6 +7,7 @@
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/xmp/iptcxmpmap.h"
 #include "tests/support/dialogs.h"
+#include "tests/support/imagelibrary.h"
 #include "tests/support/phototags.h"
 #include "tests/support/testing.h"
 #include "widgets/threadprogress.h"
@@ -22,7 +23,7 @@ static bool mayBeAdded(const QString &tag, int mode)
     static const QRegularExpression inXmp(
         R"(^\[XMP-(dc|photoshop|iptcCore|lr)\]|^\[XMP-xmpMM\] InstanceID|^\[XMP-xmp\] Creat(orTool|eDate))");
     return tag.startsWith("[JFIF]") || (mode != IptcOnly && tag.contains(inXmp))
-        || (mode == XmpAndIptc && tag.startsWith("[IPTC]"));
+        || ((mode == IptcAndXmp || mode == XmpAndIptc) && tag.startsWith("[IPTC]")); // what XMP says already
 }
 
 // Pictures that the library does not read, and WebP, which has no place for IIM.
@@ -68,7 +69,7 @@ private slots:
     {
         if (!ExifTool::isInstalled())
             QSKIP("ExifTool is not installed");
-        zovInit(1);
+        testing::startImageLibrary();
     }
 
     void jobWritesEveryFile()
