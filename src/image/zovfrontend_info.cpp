@@ -110,7 +110,9 @@ static Status askFor(Status (*read)(const QString &, ZovFileInfo &, Rest...), St
 static unsigned probeFlags(const QString &path)
 {
     const LoadOptions *options = LoadOptions::instance();
-    unsigned flags = options->RAWUseLibRaw ? ZOV_LOAD_USE_LIBRAW : 0;
+    unsigned flags = ZOV_LOAD_REPORT_SELECTED_IMAGE; // of an icon file, the icon that is shown
+    if (options->RAWUseLibRaw)
+        flags |= ZOV_LOAD_USE_LIBRAW;
     if (options->RAWFlag == LoadOptions::RawEmbeddedPreview && isCameraRawFile(path))
         flags |= ZOV_LOAD_PROBE_RAW_PREVIEW;
     return flags;
