@@ -88,7 +88,7 @@ static CommandLine read(QStringList arguments)
         const QString option = captureOption(arguments);
         line.request = CommandLine::Capture;
         line.captureWindow = option.startsWith("-capture=window,");
-        line.path = option.section(',', 1);
+        line.path = QFileInfo(option.section(',', 1)).absoluteFilePath();
     } else if ((count == 1 && first.endsWith(".sld")) || (count >= 2 && first == "-slide")) {
         line.request = CommandLine::Slideshow;
         line.path = existingPathOf(arguments.at(qMin(count, 2)));

@@ -145,7 +145,7 @@ void CommandState::onSelectionChanged(quint32 capabilities)
     enable(capabilities & CanRotate, { "cmd_rotate90", "cmd_rotate270" },
         anyFile ? tr("One of the selected files can't be turned.") : QString());
 
-    enable(!archive, { "cmd_batchRename", "cmd_untagAll", "cmd_tagClearAll" });
+    enable(!archive, { "cmd_addFavorite", "cmd_batchRename", "cmd_untagAll", "cmd_tagClearAll" });
     for (const char *marks : { "cmd_ratingM", "cmd_labelM" }) {
         for (QAction *mark : parts.menu->menu(marks)->actions())
             mark->setEnabled(!archive);

@@ -161,7 +161,11 @@ void OpenCommands::activateItem(int row, int mode)
 
     const MyThumbSettings::OpenKind kind = openKind(item);
     const int action = MyThumbSettings::instance()->openAction[kind];
-    if (action == MyThumbSettings::OpenAssociated) {
+    if (kind == MyThumbSettings::OpenArchive && item->isArchiveEntry()) {
+        showMessage(parts.window, item->fileName(),
+            BrowserWindow::tr("This archive lies in another one. Extract it first to see what it holds."),
+            QMessageBox::Information);
+    } else if (action == MyThumbSettings::OpenAssociated) {
         QDesktopServices::openUrl(QUrl::fromLocalFile(ItemSelection::Item(parts.files->model(), row).localFilePath()));
     } else if (mode == 0 || mode == 2) {
         emit parts.window->showFullscreenRequested();

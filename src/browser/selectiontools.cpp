@@ -4,6 +4,7 @@
 #include "browser/browserwindow.h"
 #include "core/appsettings.h"
 #include "core/filetypemanager.h"
+#include "core/pathparts.h"
 #include "items/maintenance/catalogtransfer.h"
 #include "items/model/itemmodel.h"
 #include "items/model/itemselectionmodel.h"
@@ -175,8 +176,8 @@ void SelectionTools::runButton(const QAction *button)
     } else if (target.endsWith(".lbs", Qt::CaseInsensitive)) {
         runConvertDialog(target);
     } else {
-        runUserAction(target, committedSelection().openWithFiles(SelectionSource::Selected), parts.files->pathname(),
-            data.value(1));
+        runUserAction(parts.window, target, committedSelection().openWithFiles(SelectionSource::Selected),
+            parts.files->pathname(), data.value(1));
     }
 }
 
@@ -348,7 +349,8 @@ void SelectionTools::nameFaces()
 
 QString SelectionTools::operationFolder() const
 {
-    const QString shown = parts.files->pathname();
+    const ItemModel *model = parts.files->model();
+    const QString shown = model->mode() == ItemModel::ArchiveMode ? folderOfPath(model->archiveFile()) : model->pathname();
     return shown.startsWith(':') ? parts.folders->currentPathname() : shown;
 }
 

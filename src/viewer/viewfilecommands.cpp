@@ -268,7 +268,7 @@ void ViewFileCommands::runUserAction(const QStringList &programAndArguments)
         return convertInBatch(program);
     const QStringList files = program.isEmpty() ? QStringList() : filesToHandOver();
     if (!files.isEmpty())
-        ::runUserAction(program, files, PathParts(files.first()).folder, programAndArguments.value(1));
+        ::runUserAction(window, program, files, PathParts(files.first()).folder, programAndArguments.value(1));
 }
 
 // The file itself, if there is one, so that what is done to it stays.

@@ -245,6 +245,19 @@ private slots:
         QCOMPARE(combo->currentText(), folder);
         QVERIFY(command("cmd_historyNext")->isEnabled());
 
+        // What was visited may be gone by the time that it is chosen in the list.
+        QVERIFY(QDir(folder).rmdir("sub"));
+        combo->setEditText(folder + "sub/");
+        bool warned = false;
+        QObject scope;
+        testing::whenShown<QMessageBox>(&scope, [&](QMessageBox *box) {
+            warned = true;
+            box->accept();
+        });
+        emit combo->textActivated(folder + "sub/");
+        QVERIFY(warned);
+        QCOMPARE(combo->currentText(), folder);
+
         window->showFileList({ folder + "a.png" });
         QCOMPARE(combo->currentText(), "<files>");
         QVERIFY(!bar()->addFavoriteAction->isEnabled());
@@ -543,6 +556,21 @@ private slots:
             QCOMPARE(files()->parentWidget()->maximumHeight() < 800, strip);
         }
         QVERIFY(!dock("folderD")->titleBarWidget());
+    }
+
+    void aStoredLayoutComesBackAsItWas()
+    {
+        QTemporaryDir userData;
+        for (const auto &[stored, meanwhile] : { std::pair(8, -1), std::pair(-1, 2), std::pair(3, 9) }) {
+            QSettings file(userData.filePath(QString::number(stored)), QSettings::IniFormat);
+            window->onLayout(stored);
+            window->saveGeometryState(file);
+            window->onLayout(meanwhile);
+            window->restoreState(file, true);
+            QCOMPARE(view().layout, stored);
+            QCOMPARE(dock("prevD")->isAncestorOf(window->previewInfo()), stored != 8);
+            QCOMPARE(dock("folderD")->titleBarWidget() != nullptr, stored == 3);
+        }
     }
 
     void remembersWhereItWas()
