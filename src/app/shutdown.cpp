@@ -4,10 +4,13 @@
 #include "app/programservices.h"
 #include "app/singleapplication.h"
 #include "core/appsettings.h"
+#include "core/displaytext.h"
+#include "items/model/temporaryfilelist.h"
 #include "items/operations/markwriter.h"
 #include "platform/processend.h"
 #include "settings/dlgsettings.h"
 #include "settings/dlgsettingspanel.h"
+#include "widgets/notice.h"
 #include "widgets/threadprogress.h"
 
 #include <QDeadlineTimer>
@@ -32,6 +35,11 @@ void Shutdown::begin()
     if (!storeState() && !endRequested && !DlgSettings::hasToldOfUnsavedSettings())
         warnAboutUnsavedFile(nullptr, AppSettings::instance()->settings().fileName());
     application.leave();
+    const QStringList kept = TemporaryFileList::instance()->takeChangedFiles();
+    if (!kept.isEmpty() && !endRequested)
+        showMessage(nullptr, QCoreApplication::translate("Lumora", "Open with"),
+            QCoreApplication::translate("Lumora", "What other programs have changed of temporary copies is now here:")
+                + "\n\n" + firstNames(kept));
     if (!endRequested) {
         MarkWriter::instance()->finish();
         QCoreApplication::sendPostedEvents(); // the lists' messages about files that can't be written

@@ -321,6 +321,8 @@ private:
 
     int changeImage(const QString &path, const QDateTime &modified, qint64 size,
         const std::function<void(int imageId)> &change);
+    int marksOf(int imageId);
+    void noteSharedMarks(int imageId, int shared, int inRow, int inFile);
     void updateSizeAndDate(int imageId, qint64 size, const QDateTime &modified);
     bool setMark(const char *sql, int imageId, int value, qint64 size, const QDateTime &modified);
     void writeImageInfo(int imageId, const ZovFileInfo &info);

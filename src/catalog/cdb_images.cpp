@@ -337,25 +337,34 @@ int CDB::sharedMarks(int imageId)
     return getImageProp(imageId, fileMarks).value(0).toInt();
 }
 
+int CDB::marksOf(int imageId)
+{
+    int marks = 0;
+    query("SELECT Rating, Color FROM Images WHERE ImageID=?", { imageId },
+        [&](const SqlRow &row) { marks = packMarks(row.integer(0), row.integer(1)); });
+    return marks;
+}
+
+void CDB::noteSharedMarks(int imageId, int shared, int inRow, int inFile)
+{
+    const int marks = sharedMarksOf(inRow, inFile, shared);
+    if (marks != shared)
+        setImageProp(imageId, fileMarks, marks ? QStringList(QString::number(marks)) : QStringList());
+}
+
 int CDB::takeFileMarks(int imageId, const FileMarks &marks)
 {
     const auto guard = lock();
-    const int before = packMarks(getRating(imageId), getColorLabel(imageId));
-    const int after = marks.mergedInto(before, sharedMarks(imageId));
+    const int before = marksOf(imageId), shared = sharedMarks(imageId), after = marks.mergedInto(before, shared);
     if (after != before)
-        execBound(
-            "UPDATE Images SET Rating=?, Color=? WHERE ImageID=?", { after & 0xFF, after >> 8, imageId });
-    noteFileMarks(imageId, marks.marks);
+        execBound("UPDATE Images SET Rating=?, Color=? WHERE ImageID=?", { after & 0xFF, after >> 8, imageId });
+    noteSharedMarks(imageId, shared, after, marks.marks);
     return after;
 }
 
 void CDB::noteFileMarks(int imageId, int marksInFile)
 {
-    const int before = sharedMarks(imageId);
-    const int marks
-        = sharedMarksOf(packMarks(getRating(imageId), getColorLabel(imageId)), marksInFile, before);
-    if (marks != before)
-        setImageProp(imageId, fileMarks, marks ? QStringList(QString::number(marks)) : QStringList());
+    noteSharedMarks(imageId, sharedMarks(imageId), marksOf(imageId), marksInFile);
 }
 
 void CDB::invalidateImage(int imageId)

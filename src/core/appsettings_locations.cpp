@@ -5,7 +5,9 @@
 #include "platform/lastslash.h"
 #include "platform/paths.h"
 
+#include <QDirIterator>
 #include <QGuiApplication>
+#include <QRegularExpression>
 #include <QSettings>
 
 static const char iniName[] = "lumora.ini";
@@ -169,10 +171,23 @@ void AppSettings::carryUserFiles(const QString &oldFolder) const
     if (newFolder == oldFolder || !QDir().mkpath(newFolder))
         return;
     QFile::rename(oldFolder + "bookmark.ini", newFolder + "bookmark.ini");
-    const QStringList patterns{ "*.keys", "*.bar", "*.cmenu", "*.qss", "autocorrect.txt", "layout*.dat",
-        "udf-def.dat" };
-    for (const QString &name : QDir(oldFolder).entryList(patterns, QDir::Files))
-        QFile::copy(oldFolder + name, newFolder + name);
+    // The user may have chosen a folder that also holds his photos, or that of the program. So what is ours is known by
+    // its kind: lists, templates, presets and layouts, but no settings, databases and logs. Nothing is overwritten.
+    const QStringList names = QDir(oldFolder).entryList({ "*.ini", "*.txt", "*.json", "*.xml", "*.iptc", "*.xmp",
+                                                            "*.lxmp", "*.dat", "*.keys", "*.bar", "*.cmenu", "*.qss" },
+        QDir::Files);
+    const QRegularExpression stays("^lumora.*\\.ini$|_log\\.txt$");
+    for (const QString &name : names) {
+        if (!name.contains(stays))
+            QFile::copy(oldFolder + name, newFolder + name);
+    }
+    for (const QString &folder : { QString("AddOns/"), QString("PlugIns/") }) {
+        for (QDirIterator files(oldFolder + folder, QDir::Files, QDirIterator::Subdirectories); files.hasNext();) {
+            const QString path = files.next(), target = newFolder + path.mid(oldFolder.size());
+            if (QDir().mkpath(QFileInfo(target).path()))
+                QFile::copy(path, target);
+        }
+    }
 }
 
 StoreLocations AppSettings::locations() const

@@ -26,6 +26,8 @@ public:
     std::function<bool(const platform::FolderEntry &one, const platform::FolderEntry &other)> order;
     Hidden hidden = LeaveOut;
 
+    // As if that folder had been read already.
+    void leaveOut(const QString &folder) { enter(folder); }
     // False when the folder can't be read or the visitor ended the walk. Subfolders that can't be read are
     // passed over. What an earlier call has read isn't read again.
     bool read(const QString &folder, const Visitor &visit);

@@ -69,6 +69,12 @@ void ShownVersion::note(const QString &newPath)
         waitForDisk(ask, Patience::Brief);
 }
 
+FileVersion ShownVersion::noted() const
+{
+    const std::lock_guard lock(shownFiles().mutex);
+    return version;
+}
+
 void ShownVersion::follow(const QString &newPath)
 {
     const FileVersion now(newPath);

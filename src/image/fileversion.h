@@ -34,6 +34,8 @@ public:
     void note(const QString &path);
     void clear() { note(QString()); }
     QString file() const { return path; }
+    // As it was noted, or as our own program has written metadata into it since; empty until the disk has answered.
+    FileVersion noted() const;
     // The same file under another name
     void follow(const QString &newPath);
     // With brief patience, a file whose disk takes its time is not.

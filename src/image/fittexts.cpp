@@ -1,15 +1,15 @@
 #include "image/fittexts.h"
 
 #include "image/losses.h"
-#include "metadata/metadatablocks.h"
 #include "libzov/core/storedtexts.h"
+#include "metadata/metadatablocks.h"
 #include "metadata/xmp/iptcxmpmap.h"
 #include "metadata/xmp/longxmp.h"
 #include "metadata/xmp/pngtexts.h"
 
 #include <memory>
 
-// A sidecar is a file of XML. In a picture, programs look for the frame of a packet, and an XML declaration confuses them.
+// A sidecar is a file of XML. In a picture, programs look for the frame of a packet, and no XML declaration.
 static void frameSidecar(ZOV_METADATA_BLOCK *blocks)
 {
     const QByteArray text = blockView(blocks, ZOV_BLOCK_XMP), mark = "\xEF\xBB\xBF";

@@ -153,7 +153,8 @@ uint Loss::of(const ZovFileInfo &file, const ZOV_BITMAP *picture, const ZOV_SAVE
     stored.xDpi = info.xDpi;
     stored.yDpi = info.yDpi;
     const ZOV_BITMAP &written = picture ? *picture : stored;
-    if ((info.holds & ZOV_HOLDS_PATHS) && !(zovHasPaths(written.metadata) && zovFormatStores(format, ZOV_BLOCK_PHOTOSHOP)))
+    if ((info.holds & ZOV_HOLDS_PATHS)
+        && !(zovHasPaths(written.metadata) && zovFormatStores(format, ZOV_BLOCK_PHOTOSHOP)))
         losses |= Paths;
     losses |= picture ? ofPixels(*picture, format) : keepsColors(info, format) ? 0 : uint(Colors);
     return losses | ofMetadata(written, format);

@@ -23,7 +23,7 @@ enum Flag : uint {
     Colors = 0x100,
     Transparency = 0x200,
     SoftEdges = 0x800, // each pixel becomes either opaque or transparent
-    Quality = 0x400, // coded with loss, be it for the first time or once more
+    Quality = 0x400,   // coded with loss, be it for the first time or once more
     // What belongs to the picture
     Comment = 0x1000,
     SomeMetadata = 0x2000,

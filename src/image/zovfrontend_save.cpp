@@ -125,8 +125,7 @@ static int convertForWriter(ZOV_BITMAP *image, int format)
 // Colours that no profile explains any more would pass for sRGB.
 static bool needsSrgb(const ZOV_BITMAP &image, int format, const ZOV_SAVE_PARAMS &params)
 {
-    const bool keepsProfile = (params.flags & ZOV_SAVE_KEEP_ICC)
-        && zovFormatStores(format, ZOV_BLOCK_ICC);
+    const bool keepsProfile = (params.flags & ZOV_SAVE_KEEP_ICC) && zovFormatStores(format, ZOV_BLOCK_ICC);
     return zovFindIccBlock(image.metadata) && (!keepsProfile || (params.useXyb && isFormat(format, { "jpegli" })));
 }
 

@@ -16,8 +16,9 @@
 #include "items/operations/filewriters.h"
 #include "items/operations/itemprocess.h"
 #include "items/operations/markwriter.h"
-#include "items/operations/replacedsidecars.h"
 #include "libzov/core/damagedfiles.h"
+#include "libzov/core/filecontents.h"
+#include "libzov/core/resultlook.h"
 #include "tools/transfer/dlgexport.h"
 #include "viewer/abstractviewwindow.h"
 #include "viewer/mysaveprocess.h"
@@ -341,7 +342,7 @@ ViewSaver::Target ViewSaver::saveBitmap(const Bitmap &bitmap)
 
     const QScopedValueRollback<bool> guard(busy, true);
     const QString file = window->currentFilename();
-    Target target{ file, platform::WriteAs::thisFile(file), window->bitmapView()->fileInfo().formatIndex() };
+    Target target{ file, platform::WriteAs::thisFile(file), {}, window->bitmapView()->fileInfo().formatIndex() };
     if (QFileInfo::exists(target.path)) {
         const bool onlyTexts = bitmap == window->bitmapView()->bitmap() && hasOnlyEditedTexts();
         Answer answer = onlyTexts || ViewSettings::instance()->saveCopy ? Save : confirmPoorerFile(lossesInPlace());
@@ -365,7 +366,7 @@ ViewSaver::Target ViewSaver::saveBitmap(const Bitmap &bitmap)
         if (answer != Save)
             return answer == SaveAs ? saveUnderNewName(bitmap, true, true) : Target();
     }
-    if (!confirmWrite(bitmap, target.format) || !write(bitmap, target, QString()))
+    if (!confirmWrite(bitmap, target) || !write(bitmap, target, QString()))
         return {};
     return target;
 }
@@ -385,7 +386,7 @@ ViewSaver::Target ViewSaver::saveUnderNewName(const Bitmap &bitmap, bool asCopy,
     const QScopedValueRollback<bool> guard(busy, true);
     const QVariantList optionsBefore = writeOptions();
     const bool isPart = bitmap != window->bitmapView()->bitmap();
-    Target target = chooseTarget(asCopy, isPart || besideFile);
+    Target target = chooseTarget(bitmap, asCopy, isPart || besideFile);
     if (!target)
         return {};
     target.leftAsItWas = !isPart && target.path == window->currentFilename() && isInFile()
@@ -393,10 +394,7 @@ ViewSaver::Target ViewSaver::saveUnderNewName(const Bitmap &bitmap, bool asCopy,
         && !AppSettings::instance()->showWriteSettings && optionsBefore == writeOptions();
     if (target.leftAsItWas)
         return target;
-    const Answer answer = target.path == window->currentFilename() ? confirmPoorerFile(lossesInPlace()) : Save;
-    if (answer != Save)
-        return answer == SaveAs ? saveUnderNewName(bitmap, asCopy, true) : Target();
-    if (!confirmWrite(bitmap, target.format))
+    if (!confirmWrite(bitmap, target))
         return {};
     ViewSettings *settings = ViewSettings::instance();
     settings->saveFolder = PathParts(target.path).folder;
@@ -408,7 +406,7 @@ ViewSaver::Target ViewSaver::saveUnderNewName(const Bitmap &bitmap, bool asCopy,
     return target;
 }
 
-ViewSaver::Target ViewSaver::chooseTarget(bool asCopy, bool besideFile)
+ViewSaver::Target ViewSaver::chooseTarget(const Bitmap &bitmap, bool asCopy, bool besideFile)
 {
     const ViewSettings *settings = ViewSettings::instance();
     Target target;
@@ -428,22 +426,32 @@ ViewSaver::Target ViewSaver::chooseTarget(bool asCopy, bool besideFile)
     if ((besideFile || (lossesInPlace() & Loss::Original)) && suggested == window->currentFilename()
         && hasExtensionOf(suggested, target.format))
         suggested = AppSettings::instance()->copyNameFor(suggested);
-    target.path = getSaveFileName(window, suggested, target.format, asCopy);
-    target.as = platform::WriteAs::thisFile(target.path);
+    const QString shown = window->currentFilename();
+    const ExportedPicture picture
+        = { QDir::isAbsolutePath(shown) ? shown : QString(), bitmap.zovBitmap(), lossesWhenLoaded };
+    target.replaced = chooseExportTarget(window, picture, suggested, target.format, asCopy);
+    if (!target.replaced)
+        return {};
+    target.path = target.replaced->isSource ? shown : target.replaced->path;
+    target.as = target.replaced->as;
     target.formatChosen = target.format >= 0;
     if (!target.formatChosen)
         target.format = zovGetWritableFormatByPath(QFile::encodeName(target.path));
     return target;
 }
 
-bool ViewSaver::confirmWrite(const Bitmap &bitmap, int format)
+bool ViewSaver::confirmWrite(const Bitmap &bitmap, const Target &target)
 {
     // The write will report that it has no writer.
-    if (format < 0)
+    if (target.format < 0)
         return true;
-    return ItemProcess::confirmMetadataLoss(window, Loss::ofMetadata(*bitmap.zovBitmap(), format))
+    // What the file has of other programs' notes stays there as long as the file does.
+    const bool hasNotes = target.path == window->currentFilename()
+        && (window->bitmapView()->fileInfo().info.holds & ZOV_HOLDS_DATA);
+    const uint notes = hasNotes ? uint(Loss::SomeMetadata) : 0;
+    return ItemProcess::confirmMetadataLoss(window, Loss::ofMetadata(*bitmap.zovBitmap(), target.format) | notes)
         && (!AppSettings::instance()->showWriteSettings
-            || DlgWriteSettings::execForFormat(format, &LoadOptions::instance()->saveSettings, window));
+            || DlgWriteSettings::execForFormat(target.format, &LoadOptions::instance()->saveSettings, window));
 }
 
 // Without a source the target keeps its own attributes.
@@ -464,6 +472,22 @@ int ViewSaver::runSaveProcess(const QString &path, const platform::WriteAs &as, 
     return process.status;
 }
 
+static QString reasonOf(int status)
+{
+    switch (status) {
+    case ZOV_TYPE_NOT_WRITABLE:
+        return ViewSaver::tr("The format does not take pictures of this kind or size.");
+    case ZOV_RESULT_UNREADABLE:
+        return ViewSaver::tr("The new file can't be opened, so the old one stays as it is.");
+    case ZOV_WRITE_ERROR:
+        return ViewSaver::tr("The disk is full or has failed.");
+    case ZOV_CANNOT_CREATE:
+        return ViewSaver::tr("You may not write there.");
+    default:
+        return QString();
+    }
+}
+
 bool ViewSaver::write(const Bitmap &bitmap, const Target &target, const QString &source)
 {
     const ZovFileInfo &original = window->bitmapView()->fileInfo();
@@ -473,8 +497,9 @@ bool ViewSaver::write(const Bitmap &bitmap, const Target &target, const QString 
     // Who saves in place has not been asked for a quality.
     if (source.isEmpty() && !AppSettings::instance()->showWriteSettings)
         Loss::keepLossless(original, &params);
-    const auto replaced
-        = askDisk([shown = window->currentFilename(), path = target.path] { return ReplacedPicture(shown, path); });
+    const auto replaced = target.replaced
+        ? target.replaced
+        : askDisk([shown = window->currentFilename(), path = target.path] { return ExportTarget(shown, path); });
     if (!replaced)
         return false;
     auto as = target.as;
@@ -486,14 +511,12 @@ bool ViewSaver::write(const Bitmap &bitmap, const Target &target, const QString 
             return false;
     }
     if (status != ZOV_OK) {
-        const QString reason = status == ZOV_TYPE_NOT_WRITABLE
-            ? '\n' + tr("The format does not take pictures of this kind or size.")
-            : QString();
-        showMessage(window, tr("Error"), tr("An error occurred during saving!") + reason + "\n\n" + target.path,
+        showMessage(window, tr("Error"),
+            tr("An error occurred during saving!") + '\n' + reasonOf(status) + "\n\n" + target.path,
             QMessageBox::Critical);
         return false;
     }
-    replaced->forget();
+    replaced->forgetReplaced();
     writtenWithLoss = Loss::of(original, nullptr, params) & Loss::Quality;
     if (target.path == window->currentFilename()) {
         window->files()->noteVersion();

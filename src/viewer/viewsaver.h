@@ -4,9 +4,11 @@
 #pragma once
 
 #include "image/bitmap.h"
-#include "platform/writeas.h"
+#include "items/operations/exporttarget.h"
 
 #include <QObject>
+
+#include <optional>
 
 class AbstractViewWindow;
 
@@ -35,6 +37,7 @@ private:
 
         QString path;
         platform::WriteAs as = platform::WriteAs::newFile(); // the file that the user was asked about
+        std::optional<ExportTarget> replaced;                // the same, when the name was chosen in a dialog
         int format = -1;
         bool formatChosen = false; // by the user, in the dialog
         bool leftAsItWas = false;
@@ -53,8 +56,8 @@ private:
     Target saveBitmap(const Bitmap &bitmap);
     Target saveUnderNewName(const Bitmap &bitmap, bool asCopy, bool besideFile = false);
     // What must not or shall not replace the file is proposed a name beside it.
-    Target chooseTarget(bool asCopy, bool besideFile);
-    bool confirmWrite(const Bitmap &bitmap, int format);
+    Target chooseTarget(const Bitmap &bitmap, bool asCopy, bool besideFile);
+    bool confirmWrite(const Bitmap &bitmap, const Target &target);
     int runSaveProcess(const QString &path, const platform::WriteAs &as, const Bitmap &bitmap,
         const ZOV_SAVE_PARAMS &params, const QString &source);
     bool write(const Bitmap &bitmap, const Target &target, const QString &source);

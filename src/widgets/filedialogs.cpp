@@ -42,15 +42,21 @@ QString chooseDirectory(QWidget *parent, const QString &startFolder)
     return lastChosen;
 }
 
-QString chooseSaveFile(QWidget *parent, const QString &title, const QString &startPath, const QString &suffix)
+QString chooseSaveFile(QWidget *parent, const QString &title, const QString &startPath, const QString &suffix,
+    const std::function<bool(const QString &path)> &mayTake)
 {
     const QPointer<QFileDialog> dialog
         = new QFileDialog(parent, title, answeringPlace(folderOfPath(startPath)), "*." + suffix);
     dialog->setAcceptMode(QFileDialog::AcceptSave);
     dialog->setDefaultSuffix(suffix);
+    dialog->setOption(QFileDialog::DontConfirmOverwrite, bool(mayTake));
     dialog->selectFile(fileNameOfPath(startPath));
-    const bool chosen = dialog->exec() == QDialog::Accepted && dialog;
-    const QString path = chosen ? dialog->selectedFiles().value(0) : QString();
+    QString path;
+    while (dialog && path.isEmpty() && dialog->exec() == QDialog::Accepted && dialog) {
+        path = dialog->selectedFiles().value(0);
+        if (mayTake && !mayTake(path))
+            path.clear();
+    }
     delete dialog;
     return path;
 }

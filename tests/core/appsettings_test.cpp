@@ -132,9 +132,18 @@ private slots:
         QVERIFY(CDB::instance()->isConnected());
         QSettings(settings->userDataFolder() + "bookmark.ini", QSettings::IniFormat).setValue("a", 1);
 
+        // So do searches, templates, own lists and add-ons, but what is there stays, and no photo comes along.
         QTemporaryDir dir;
-        const QString target = dir.filePath("new/");
+        const QString target = dir.filePath("new/"), home = settings->userDataFolder();
+        for (const char *name :
+            { "search.ini", "press.iptc", "country.txt", "AddOns/faces/model.bin", "batch_log.txt", "a.jpg" })
+            QVERIFY(testing::writeFile(home + name, "mine"));
+        QVERIFY(testing::writeFile(target + "press.iptc", "present"));
         changeLocations({ 0, 2, target, 2, target, 4, "" });
+        for (const char *name : { "search.ini", "country.txt", "AddOns/faces/model.bin" })
+            QCOMPARE(testing::readFile(target + name), QByteArray("mine"));
+        QCOMPARE(testing::readFile(target + "press.iptc"), QByteArray("present"));
+        QVERIFY(!QFile::exists(target + "batch_log.txt") && !QFile::exists(target + "a.jpg"));
         QVERIFY(CDB::instance()->isConnected());
         QVERIFY(QFile::exists(target + "bookmark.ini"));
         for (const char *name : { "Lumora.db", "Thumb.db" })

@@ -3,8 +3,10 @@
 #include "image/zovfrontend.h"
 #include "libzov/core/storedtexts.h"
 #include "metadata/exiftool/exiftool.h"
+#include "metadata/writing/metadatatarget.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "tests/image/testimages.h"
+#include "tests/metadata/xmp/packets.h"
 #include "tests/support/madefiles.h"
 
 #include <QColorSpace>
@@ -138,13 +140,16 @@ private slots:
 
     void aSidecarIsLaidOverTheFilesOwnPacket()
     {
-        Bitmap bitmap = Bitmap::fromImage(quadrants(32, 32));
-        addXmp(bitmap,
-            "<dc:subject><rdf:Bag><rdf:li>new</rdf:li></rdf:Bag></dc:subject><xmp:Rating>4</xmp:Rating>"
-            "<dc:title><rdf:Alt><rdf:li xml:lang='x-default'>Title</rdf:li></rdf:Alt></dc:title>");
-        addXmp(bitmap,
-            "<dc:subject><rdf:Bag><rdf:li>old</rdf:li><rdf:li>older</rdf:li></rdf:Bag></dc:subject>"
-            "<dc:creator><rdf:Seq><rdf:li>Ann</rdf:li></rdf:Seq></dc:creator><tiff:Orientation>6</tiff:Orientation>");
+        const QString photo = folder.filePath("photo.jpg");
+        QVERIFY(writeJpeg(photo, quadrants(32, 32)));
+        const Blocks own("<dc:subject><rdf:Bag><rdf:li>old</rdf:li><rdf:li>older</rdf:li></rdf:Bag></dc:subject>"
+                         "<dc:creator><rdf:Seq><rdf:li>Ann</rdf:li></rdf:Seq></dc:creator>");
+        const Blocks sidecar("<dc:subject><rdf:Bag><rdf:li>new</rdf:li></rdf:Bag></dc:subject><xmp:Rating>4</xmp:Rating>"
+                             "<dc:title><rdf:Alt><rdf:li xml:lang='x-default'>Title</rdf:li></rdf:Alt></dc:title>");
+        QCOMPARE(writeXmpToFile(photo, own.packet()), 0);
+        QVERIFY(writeFile(folder.filePath("photo.xmp"), sidecar.packet()));
+        Bitmap bitmap;
+        QCOMPARE(bitmap.load(photo), ZOV_OK);
         for (const char *format : { "jpeg", "tiff", "webp", "png" }) {
             const QString path = folder.filePath(QString("tagged.") + format);
             QCOMPARE(ZOV::saveWithSettings(path, platform::WriteAs::ownFile(), bitmap.zovBitmap(),
@@ -155,8 +160,8 @@ private slots:
             QCOMPARE(ZOV::readInfo(path, info), ZOV_OK);
             const XmpMetadata xmp(info.info.metadata);
             const QStringList values = { xmp.value("dc.subject"), xmp.value("dc.creator"), xmp.value("xmp.Rating"),
-                xmp.values("dc.title").value(0), xmp.value("tiff.Orientation") };
-            QCOMPARE(values, QStringList({ "new", "Ann", "4", "Title", "1" }));
+                xmp.values("dc.title").value(0) };
+            QCOMPARE(values, QStringList({ "new", "Ann", "4", "Title" }));
         }
     }
 
@@ -222,7 +227,8 @@ private slots:
 
     void pngTextsFindTheirPlaces()
     {
-        const QList<QByteArray> texts = { "Title", "Sea", "Author", "Ann", "parameters", "a boat", "Software", "Maker" };
+        const QList<QByteArray> texts
+            = { "Title", "Sea", "Author", "Ann", "parameters", "a boat", "Software", "Maker" };
         Bitmap bitmap = Bitmap::fromImage(quadrants(32, 32));
         const QByteArray pairs = QByteArray("\4\0\0\0", 4) + texts.join('\0') + '\0';
         zovAppendMetadataBlock(
@@ -274,8 +280,8 @@ private slots:
     // Between formats with and without room, and through a crop, which moves the pixels below the path.
     void clippingPathsAndResolutionStayOrAreNamed()
     {
-        const QByteArray resources = QByteArray("Photoshop 3.0\0", 14) + "8BIM" + QByteArray::fromHex("07d0 0000 0000001a")
-            + QByteArray(26, 0);
+        const QByteArray resources = QByteArray("Photoshop 3.0\0", 14) + "8BIM"
+            + QByteArray::fromHex("07d0 0000 0000001a") + QByteArray(26, 0);
         Bitmap bitmap = Bitmap::fromImage(quadrants(32, 32));
         bitmap.setDpi(300, 300, false);
         zovAppendMetadataBlock(

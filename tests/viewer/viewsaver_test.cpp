@@ -249,6 +249,26 @@ private slots:
         QVERIFY(!f.window->isModified());
     }
 
+    // Asked once, whatever path leads to them
+    void pagesAreNamedBeforeTheyGo()
+    {
+        ViewerFixture f;
+        QVERIFY(QFile::link(f.folder.path(), f.path("link")));
+        for (const char *shown : { "pages.tif", "a.png" }) {
+            QVERIFY(writeFile(f.path("pages.tif"), twoPageTiff()));
+            QVERIFY(f.open(shown));
+            QStringList questions;
+            f.user.before = [&](QDialog *dialog) {
+                if (const auto *box = qobject_cast<QMessageBox *>(dialog))
+                    questions.append(box->text());
+            };
+            f.user.answers = QStringList{ f.path("link/pages.tif"), "Yes" };
+            f.window->onSaveCopy();
+            QCOMPARE(questions.size(), 1);
+            QVERIFY2(questions[0].contains("further pages"), qPrintable(questions[0]));
+        }
+    }
+
     void aPictureNeverReplacesTheFileThatHoldsIt()
     {
         for (const QString name : { "book.cbz", "shot.nef" }) {

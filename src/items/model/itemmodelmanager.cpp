@@ -4,12 +4,20 @@
 #include "core/catalogsettings.h"
 #include "core/pathparts.h"
 #include "items/model/itemmodel.h"
+#include "items/operations/catalogmarks.h"
 #include "items/operations/markwriter.h"
+#include "platform/memory.h"
 
 ItemModelManager *ItemModelManager::instance()
 {
     static auto *const manager = new ItemModelManager;
     return manager;
+}
+
+ItemModelManager::ItemModelManager()
+{
+    memoryTimer.setSingleShot(true);
+    connect(&memoryTimer, &QTimer::timeout, this, [] { platform::returnFreeMemory(); });
 }
 
 void ItemModelManager::add(ItemModel *model)
@@ -23,8 +31,16 @@ void ItemModelManager::remove(ItemModel *model)
 {
     disconnect(model, nullptr, this, nullptr);
     models.removeOne(model);
+    giveMemoryBackSoon();
     if (suspendingModel == model)
         suspendingModel = nullptr;
+}
+
+// At a quiet moment, since every thread that wants memory waits for it.
+void ItemModelManager::giveMemoryBackSoon()
+{
+    constexpr int quietMs = 3000;
+    memoryTimer.start(quietMs);
 }
 
 // Guarded, since a viewer may close when its last file goes.
@@ -96,8 +112,8 @@ void ItemModelManager::reloadCatalogEntries()
         model->stopLoading();
         for (ItemData *item : model->allItems()) {
             CatalogEntry entry;
-            entry.imageId = CDB::instance()->getRatingColorTag(
-                item->filePath(), entry.rating, entry.colorLabel, entry.tagged);
+            entry.imageId
+                = CDB::instance()->getRatingColorTag(item->filePath(), entry.rating, entry.colorLabel, entry.tagged);
             item->setTagged(false, false);
             item->applyCatalogRow(entry);
         }
@@ -108,20 +124,30 @@ void ItemModelManager::reloadCatalogEntries()
 
 void ItemModelManager::forgetMarks(const QString &path)
 {
-    QList<ItemModel *> holders;
-    for (ItemModel *model : qAsConst(models)) {
-        if (!model->borrowsItems && !model->recordsOfPath(path).isEmpty())
-            holders.append(model);
-    }
     // A loader may just have read the old marks, and would give them back to the catalog.
-    for (ItemModel *model : qAsConst(holders))
-        model->stopLoading();
+    const auto stopHolders = [this, path] {
+        QList<ItemModel *> holders;
+        for (ItemModel *model : qAsConst(models)) {
+            if (!model->borrowsItems && !model->recordsOfPath(path).isEmpty())
+                holders.append(model);
+        }
+        for (ItemModel *model : qAsConst(holders))
+            model->stopLoading();
+        return holders;
+    };
+    if (QThread::currentThread() == thread())
+        stopHolders();
     CDB::instance()->deleteImage(path);
-    for (ItemModel *model : qAsConst(holders)) {
-        for (ItemData *item : model->recordsOfPath(path))
-            item->applyCatalogRow(CatalogEntry());
-        model->reloadFiles({ path });
-    }
+    // By then the file may have marks of its own.
+    QMetaObject::invokeMethod(this, [=] {
+        for (ItemModel *model : stopHolders()) {
+            for (ItemData *item : model->recordsOfPath(path)) {
+                item->applyCatalogRow(CatalogEntry());
+                readCatalogMarks(item);
+            }
+            model->reloadFiles({ path });
+        }
+    });
 }
 
 // All loaders are stopped here.

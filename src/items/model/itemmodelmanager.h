@@ -6,6 +6,7 @@
 #include <QObject>
 #include <QPointer>
 #include <QStringList>
+#include <QTimer>
 #include <QVector>
 
 class ItemModel;
@@ -25,7 +26,7 @@ public:
     void reloadCatalogEntries();
     // Into other folders. What the catalog finds may hold them still.
     void onFilesMoved(ItemModel *source);
-    // In the catalog and in the lists: another photo has taken the file's name.
+    // In the catalog and in the lists: another photo has taken the file's name. Any thread.
     void forgetMarks(const QString &path);
     // Marks have come into the files.
     void onFilesWritten(const QVector<WrittenFile> &files);
@@ -45,6 +46,7 @@ private slots:
 private:
     friend class ItemModel;
 
+    ItemModelManager();
     void add(ItemModel *model);
     void remove(ItemModel *model);
     QList<QPointer<ItemModel>> modelsExcept(const QObject *source) const;
@@ -52,6 +54,10 @@ private:
     void onItemsRenamed(ItemModel *source, const QHash<QString, QString> &newNameByPath);
     void onFilesRemoved(ItemModel *source, const QStringList &paths);
 
+    // Records or a whole list have been deleted.
+    void giveMemoryBackSoon();
+
     QList<ItemModel *> models;
+    QTimer memoryTimer;
     ItemModel *suspendingModel = nullptr;
 };

@@ -1,8 +1,10 @@
 #include "items/model/temporaryfilelist.h"
 
+#include "core/filenames.h"
 #include "core/pathparts.h"
 #include "disk/archive/archivereader.h"
 
+#include <QDirIterator>
 #include <QStandardPaths>
 
 TemporaryFileList *TemporaryFileList::instance()
@@ -36,6 +38,57 @@ QString TemporaryFileList::folderForResults(const QString &filePath) const
         return QStandardPaths::writableLocation(QStandardPaths::PicturesLocation) + '/';
     const QString archive = folder ? folder->archive : ArchivedFile::fromPath(filePath).archive;
     return folderOfPath(archive.isEmpty() ? filePath : archive);
+}
+
+static QStringList filesIn(const QString &folder)
+{
+    QStringList files;
+    for (QDirIterator found(folder, QDir::Files, QDirIterator::Subdirectories); found.hasNext();)
+        files.append(found.next());
+    return files;
+}
+
+void TemporaryFileList::noteHandedOver(const QStringList &files)
+{
+    for (const QString &file : files) {
+        const Folder *folder = find(file);
+        for (const QString &path : folder ? filesIn(folder->place->path()) : QStringList()) {
+            if (!handedOver.contains(path))
+                handedOver.insert(path, FileVersion(path));
+        }
+    }
+}
+
+QStringList TemporaryFileList::takeChangedFiles()
+{
+    QStringList taken;
+    for (const Folder &folder : folders) {
+        const QStringList files = filesIn(folder.place->path());
+        if (std::none_of(files.begin(), files.end(), [&](const QString &file) { return handedOver.contains(file); }))
+            continue;
+        for (const QString &file : files) {
+            const auto known = handedOver.constFind(file);
+            if (known != handedOver.constEnd() && *known == FileVersion(file))
+                continue;
+            const QString home = QStandardPaths::writableLocation(QStandardPaths::PicturesLocation) + '/';
+            const PathParts name(file);
+            for (const QString &target : { folderForResults(file), home }) {
+                const QString path = numberedFileName(target, name.baseName, name.extension);
+                if (QDir().mkpath(target) && QFile::copy(file, path)) {
+                    taken.append(path);
+                    break;
+                }
+            }
+        }
+    }
+    handedOver.clear();
+    return taken;
+}
+
+void TemporaryFileList::removeAll()
+{
+    takeChangedFiles();
+    folders.clear();
 }
 
 bool TemporaryFileList::isTemporaryFolder(const QString &folder)

@@ -2,6 +2,9 @@
 // they have read it. GUI thread.
 #pragma once
 
+#include "image/fileversion.h"
+
+#include <QHash>
 #include <QTemporaryDir>
 
 #include <memory>
@@ -19,7 +22,11 @@ public:
     QString folderForResults(const QString &filePath) const;
     // Also one of an earlier run, which may have been stored.
     static bool isTemporaryFolder(const QString &folder);
-    void removeAll() { folders.clear(); }
+    // Another program gets these, and may write there.
+    void noteHandedOver(const QStringList &files);
+    // What others have written since then, moved to where results belong. Before the folders go.
+    QStringList takeChangedFiles();
+    void removeAll();
 
 private:
     struct Folder {
@@ -30,4 +37,5 @@ private:
     const Folder *find(const QString &filePath) const;
 
     std::vector<Folder> folders;
+    QHash<QString, FileVersion> handedOver; // all files of those folders, as they were then
 };

@@ -2,18 +2,12 @@
 
 #include "catalog/cdb.h"
 #include "core/appsettings.h"
-#include "core/catalogsettings.h"
-#include "core/filenames.h"
 #include "core/pathparts.h"
 #include "disk/samecontent.h"
 #include "disk/sidefiles/companionfiles.h"
-#include "disk/sidefiles/descriptionfile.h"
 #include "image/zovfrontend.h"
-#include "items/model/itemmodelmanager.h"
 #include "platform/filecopy.h"
-#include "platform/paths.h"
 #include "platform/shell.h"
-#include "widgets/diskanswer.h"
 
 static QDateTime dateTaken(const QString &path)
 {
@@ -53,38 +47,4 @@ void discardSidecars(const QStringList &paths)
         if (!done.value(i))
             platform::renameEntry(paths[i], AppSettings::instance()->copyNameFor(paths[i]), false);
     }
-}
-
-ReplacedPicture::ReplacedPicture(const QString &source, const QString &target)
-    : target(target)
-{
-    assertMayWaitForDisk();
-    if (!isNameTaken(target) || platform::samePath(source, target) || isSamePhoto(source, target))
-        return;
-    isOther = true;
-    CompanionFinder finder;
-    sidecars = sidecarsOfReplaced(source, target, { target }, finder);
-}
-
-void ReplacedPicture::discard() const
-{
-    if (!isOther)
-        return;
-    discardSidecars(sidecars);
-    CDB::instance()->deleteImage(target);
-    static QMutex mutex; // a batch writes several pictures of a folder at once
-    const QMutexLocker locker(&mutex);
-    DescriptionFile descriptions(folderOfPath(target));
-    if (!descriptions.description(target).isEmpty()) {
-        descriptions.removeEntry(target);
-        descriptions.save();
-    }
-}
-
-void ReplacedPicture::forget() const
-{
-    if (!isOther)
-        return;
-    runLongWork(QString(), [this](LongWork &) { discard(); });
-    ItemModelManager::instance()->forgetMarks(target);
 }

@@ -15,19 +15,3 @@ QStringList sidecarsOfReplaced(
     const QString &newcomer, const QString &target, const QSet<QString> &leaving, CompanionFinder &finder);
 // They may hold work, so they can be fetched back from the trash.
 void discardSidecars(const QStringList &paths);
-
-// For a picture that is saved under the name of another photo. Made before that, while the old file is still there.
-class ReplacedPicture {
-public:
-    // The picture comes from the file `source`; empty: from none. Asks the disk.
-    ReplacedPicture(const QString &source, const QString &target);
-    // Takes away what described the old photo: sidecars, description and marks. Any thread.
-    void discard() const;
-    // The same at once in all lists. GUI thread.
-    void forget() const;
-
-private:
-    QString target;
-    bool isOther = false;
-    QStringList sidecars;
-};

@@ -104,7 +104,8 @@ void zovRemoveMetadataBlocks(ZOV_METADATA_BLOCK **list, int type)
 bool zovIsAutomaticText(std::string_view key)
 {
     // A last colon stands for all keys that begin so.
-    constexpr std::string_view automatic[] = { "Software", "date:", "Thumb::", "png:", "signature" };
+    constexpr std::string_view automatic[]
+        = { "Software", "signature", "date:", "Thumb:", "png:", "jpeg:", "exif:", "tiff:", "xmp:", "icc:" };
     return std::any_of(std::begin(automatic), std::end(automatic), [key](std::string_view known) {
         return known.back() == ':' ? key.substr(0, known.size()) == known : key == known;
     });

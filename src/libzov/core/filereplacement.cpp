@@ -1,5 +1,6 @@
 #include "libzov/core/filereplacement.h"
 
+#include "libzov/core/resultlook.h"
 #include "libzov/core/savefile.h"
 #include "libzov/core/zov.h"
 #include "platform/fileidentity.h"
@@ -67,6 +68,15 @@ int ZovFileReplacement::commitSamePicture()
     zovFreeFileInformation(&before);
     zovFreeFileInformation(&after);
     return same ? commit() : ZOV_CORRUPT;
+}
+
+int ZovFileReplacement::commitPicture(const ZovWrittenPicture &written)
+{
+    // What takes no file's place costs nothing more. Who writes into a file without a name looks by himself.
+    const bool replaces = !platform::isNamelessFile(target) && access(target.c_str(), F_OK) == 0;
+    if (handle && replaces && std::fflush(handle) == 0 && zovLookAtResult(temporaryPath(), written) == ZovLook::Broken)
+        return ZOV_RESULT_UNREADABLE;
+    return commit();
 }
 
 int ZovFileReplacement::commit()

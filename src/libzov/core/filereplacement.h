@@ -13,6 +13,8 @@
 #include <cstdio>
 #include <string>
 
+struct ZovWrittenPicture;
+
 class ZovFileReplacement {
 public:
     // A symbolic link is followed: the file behind it is replaced.
@@ -37,6 +39,8 @@ public:
     // For an edit that leaves the picture alone. ZOV_CORRUPT, and the old file stays, when the new one doesn't open
     // as that picture: a damaged file may open only as long as nothing in it moves.
     int commitSamePicture();
+    // For a picture. ZOV_RESULT_UNREADABLE, and the old file stays, when the new one doesn't open.
+    int commitPicture(const ZovWrittenPicture &written);
 
 private:
     std::string target;

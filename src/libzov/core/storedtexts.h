@@ -16,7 +16,7 @@ bool zovSaveWants(const ZOV_SAVE_PARAMS &params, int blockType);
 
 // Clipping paths
 bool zovHasPaths(const ZOV_METADATA_BLOCK *list);
-// They lie on the pixels by parts of the picture's size, so a new size leaves them right. For any other change of place.
+// For a change of the pixels' places. A new size leaves paths right, since they count in parts of the picture.
 void zovForgetPaths(ZOV_METADATA_BLOCK *list);
 
 // For a format that has no other place for it: a list without EXIF gets a block. Non-zero when the list tells one now.

@@ -1,3 +1,4 @@
+#include "libzov/core/resultlook.h"
 #include "libzov/core/savefile.h"
 #include "libzov/core/zov.h"
 
@@ -48,6 +49,8 @@ const char *zovGetStatusText(int status)
         return "the codec failed";
     case ZOV_NAME_TAKEN:
         return "another file has the name";
+    case ZOV_RESULT_UNREADABLE:
+        return "the written file does not open";
     case ZOV_ABORTED:
         return "stopped";
     case ZOV_BAD_ARGUMENT:

@@ -135,8 +135,8 @@ std::vector<uint8_t> zovDocumentResources(const void *block, size_t blockSize)
     };
     std::vector<uint8_t> out;
     for (const Resource &resource : listResources(block, blockSize)) {
-        if (std::find(std::begin(kept), std::end(kept), resource.id) == std::end(kept) && !zovIsPathResource(resource.id)
-            && resource.id != clippingPathName)
+        if (std::find(std::begin(kept), std::end(kept), resource.id) == std::end(kept)
+            && !zovIsPathResource(resource.id) && resource.id != clippingPathName)
             continue;
         out.insert(out.end(), resource.start, resource.data + resource.size);
         out.resize(out.size() + resource.size % 2);
@@ -180,8 +180,8 @@ void zovForgetPaths(ZOV_METADATA_BLOCK *list)
     for (; zovHasPaths(list); list = list->next) {
         if (list->type != ZOV_BLOCK_PHOTOSHOP || list->size <= 0)
             continue;
-        const std::vector<uint8_t> rest = withoutResources(list->data, size_t(list->size),
-            [](int id) { return zovIsPathResource(id) || id == clippingPathName; });
+        const std::vector<uint8_t> rest = withoutResources(
+            list->data, size_t(list->size), [](int id) { return zovIsPathResource(id) || id == clippingPathName; });
         std::copy(rest.begin(), rest.end(), list->data);
         list->size = int32_t(rest.size());
     }

@@ -25,8 +25,8 @@ constexpr bool zovIsPathResource(int id)
 {
     return id >= 2000 && id <= 2997;
 }
-// The resources that speak of the whole document (its address, its rights, how it is printed, its paths), not of layers,
-// channels or the records above. They outlast a change of the pixels. Without the signature.
+// The resources that speak of the whole document (its address, its rights, how it is printed, its paths), not of
+// layers, channels or the records above. They outlast a change of the pixels. Without the signature.
 std::vector<uint8_t> zovDocumentResources(const void *block, size_t blockSize);
 // Without the thumbnails, which would go on showing the picture as it was.
 std::vector<uint8_t> zovWithoutThumbnailResources(const void *block, size_t blockSize);

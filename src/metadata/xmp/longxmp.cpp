@@ -20,7 +20,8 @@ static QByteArray restNamed(const QByteArray &digest, const ZOV_METADATA_BLOCK *
     qint64 total = 0;
     for (; blocks; blocks = blocks->next) {
         ByteReader in(blocks->data, size_t(blocks->size));
-        if (blocks->type != ZOV_BLOCK_EXTENDED_XMP || !in.match({ segmentHeader.constData(), size_t(segmentHeader.size()) })
+        if (blocks->type != ZOV_BLOCK_EXTENDED_XMP
+            || !in.match({ segmentHeader.constData(), size_t(segmentHeader.size()) })
             || !in.match({ digest.constData(), size_t(digest.size()) }))
             continue;
         parts.append(in);
@@ -73,8 +74,9 @@ struct Part {
 
 static QVector<Part> partsOf(const platform::XmpPacket &packet)
 {
-    static const QByteArray forPeople[] = { xmp::dublinCore, xmp::basic, xmp::lightroom, xmp::iptcCore,
-        xmp::iptcExtension, xmp::mwgRegions, xmp::microsoftPhoto, xmp::microsoftPhoto12, xmp::acdsee, xmp::acdseeRegions };
+    static const QByteArray forPeople[]
+        = { xmp::dublinCore, xmp::basic, xmp::lightroom, xmp::iptcCore, xmp::iptcExtension, xmp::mwgRegions,
+              xmp::microsoftPhoto, xmp::microsoftPhoto12, xmp::acdsee, xmp::acdseeRegions };
     QVector<Part> parts;
     for (const platform::XmpNode &node : packet.nodes()) {
         if (node.path.isEmpty())
@@ -84,9 +86,8 @@ static QVector<Part> partsOf(const platform::XmpPacket &packet)
         if (!parts.isEmpty())
             parts.last().size += node.path.size() + node.value.size();
     }
-    std::stable_sort(parts.begin(), parts.end(), [](const Part &a, const Part &b) {
-        return a.isForPeople != b.isForPeople ? b.isForPeople : a.size > b.size;
-    });
+    std::stable_sort(parts.begin(), parts.end(),
+        [](const Part &a, const Part &b) { return a.isForPeople != b.isForPeople ? b.isForPeople : a.size > b.size; });
     return parts;
 }
 
@@ -96,7 +97,9 @@ void splitLongXmp(ZOV_METADATA_BLOCK **blocks, int format)
     xmp::attempt([&] {
         const auto packet = xmp::parse(*blocks), rest = xmp::parse(*blocks);
         const QVector<Part> parts = partsOf(*packet);
-        const auto fits = [&] { return zovFormatStores(format, { ZOV_BLOCK_XMP, packet->serialize().size(), nullptr, nullptr }); };
+        const auto fits = [&] {
+            return zovFormatStores(format, { ZOV_BLOCK_XMP, packet->serialize().size(), nullptr, nullptr });
+        };
         packet->setProperty(noteSchema, restProperty, QByteArray(digestLength, '0'));
         int moved = 0;
         // The largest go first, so a few are enough. Of a thousand small ones, not each is worth a look.

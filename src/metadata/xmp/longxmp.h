@@ -1,5 +1,5 @@
-// XMP that is too long for one segment of a JPEG file. The packet then names the rest, which stands in further segments,
-// each a ZOV_BLOCK_EXTENDED_XMP. No other format has them, and each takes a packet of any length. Any thread.
+// XMP that is too long for one segment of a JPEG file. The packet then names the rest, which stands in further
+// segments, each a ZOV_BLOCK_EXTENDED_XMP. No other format has them, and each takes a packet of any length. Any thread.
 #pragma once
 
 struct ZOV_METADATA_BLOCK;

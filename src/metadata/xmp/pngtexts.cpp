@@ -1,11 +1,10 @@
 #include "metadata/xmp/pngtexts.h"
 
 #include "libzov/core/bytereader.h"
+#include "libzov/core/filecontents.h"
 #include "metadata/metadatablocks.h"
 #include "metadata/xmp/xmpsupport.h"
 #include "platform/text.h"
-
-#include <QRegularExpression>
 
 struct PngText {
     QString key, text;
@@ -13,19 +12,15 @@ struct PngText {
 
 static QVector<PngText> textsOf(const ZOV_METADATA_BLOCK *blocks)
 {
-    // What another program has noted of the file that it converted, and of itself
-    static const QRegularExpression idle("^(Software$|signature$|(date|exif|icc|jpeg|png|tiff|xmp|Thumb):)");
     const QByteArray block = blockView(blocks, ZOV_BLOCK_TEXT_PAIRS);
     ByteReader in(block.constData(), size_t(block.size()));
-    const auto next = [&] {
-        const std::string_view text = in.cString();
-        return platform::textFromLocal(QByteArray(text.data(), int(text.size())));
-    };
+    const auto textOf
+        = [](std::string_view bytes) { return platform::textFromLocal(QByteArray(bytes.data(), int(bytes.size()))); };
     QVector<PngText> texts;
     for (quint32 count = in.le32(); count > 0 && in.ok(); --count) {
-        const QString key = next(), text = next();
-        if (in.ok() && !text.isEmpty() && !idle.match(key).hasMatch())
-            texts.append({ key, text });
+        const std::string_view key = in.cString(), text = in.cString();
+        if (in.ok() && !text.empty() && !zovIsAutomaticText(key))
+            texts.append({ textOf(key), textOf(text) });
     }
     return texts;
 }
@@ -37,8 +32,8 @@ bool hasPngTexts(const ZOV_METADATA_BLOCK *blocks)
 
 bool movePngTextsIntoXmp(ZOV_METADATA_BLOCK **blocks)
 {
-    static const QMap<QString, const char *> properties
-        = { { "Title", "title" }, { "Author", "creator" }, { "Description", "description" }, { "Copyright", "rights" } };
+    static const QMap<QString, const char *> properties = { { "Title", "title" }, { "Author", "creator" },
+        { "Description", "description" }, { "Copyright", "rights" } };
     return xmp::attempt([&] {
         const char exif[] = "http://ns.adobe.com/exif/1.0/", comment[] = "UserComment";
         const auto packet = xmp::parse(*blocks);

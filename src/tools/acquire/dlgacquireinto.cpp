@@ -7,6 +7,7 @@
 #include "image/bitmap.h"
 #include "image/loadoptions.h"
 #include "image/zovfrontend.h"
+#include "items/operations/exporttarget.h"
 #include "items/templates/templateengine.h"
 #include "platform/lastslash.h"
 #include "widgets/diskanswer.h"
@@ -85,30 +86,34 @@ QString DlgAcquireInto::pathOf(int number, const QString &folder) const
         + QString::fromLatin1(zovGetFormatDefaultExtension(currentFormatIndex(ui->cbFormat)));
 }
 
-// The path for that number, if it is free or the user gives the file up; else that of the next free number. Empty when
-// the dialog has gone meanwhile.
-QString DlgAcquireInto::freePath(const QString &folder, int *number, platform::WriteAs *as)
+// The path for that number, if it is free or the user gives the file up; else that of the next free number. Nothing
+// when the dialog has gone meanwhile.
+std::optional<ExportTarget> DlgAcquireInto::targetFor(const QString &folder, int *number)
 {
     QString path = pathOf(*number, folder);
-    const auto existing = platform::WriteAs::thisFile(path);
+    const auto look = [&] { return askDisk([path] { return ExportTarget({}, path); }); };
     if (isNameTaken(path) && ui->cbAsk->isChecked()) {
-        const QPointer<QMessageBox> question = newMessageBox(this, windowTitle(),
-            tr("\"%1\" exists already.").arg(QDir::toNativeSeparators(path)), QMessageBox::Question);
+        const QPointer<DlgAcquireInto> alive = this;
+        const auto target = look();
+        if (!target || !alive)
+            return {};
+        ZOV_SAVE_PARAMS params;
+        LoadOptions::instance()->saveSettings.toZovSaveOptionsEx(&params, currentFormatIndex(ui->cbFormat), -1, 0);
+        const QPointer<QMessageBox> question = newMessageBox(
+            this, windowTitle(), target->question(target->losses(nullptr, params)), QMessageBox::Question);
         const QAbstractButton *replace = question->addButton(tr("&Replace it"), QMessageBox::DestructiveRole);
         question->setDefaultButton(question->addButton(tr("&Take the next free number"), QMessageBox::RejectRole));
         question->exec();
         if (!question)
-            return QString();
+            return {};
         const bool replaces = question->clickedButton() == replace;
         delete question;
-        if (replaces) {
-            *as = existing;
-            return path;
-        }
+        if (replaces)
+            return target;
     }
     while (isNameTaken(path))
         path = pathOf(++*number, folder);
-    return path;
+    return look();
 }
 
 void DlgAcquireInto::savePage(const Bitmap &page)
@@ -117,25 +122,26 @@ void DlgAcquireInto::savePage(const Bitmap &page)
     const int format = currentFormatIndex(ui->cbFormat);
     for (QString folder = ui->wFolder->folder(); !folder.isEmpty();) {
         int number = ui->sbNumber->value();
-        auto as = platform::WriteAs::newFile();
-        const QString path = freePath(folder, &number, &as);
-        if (path.isEmpty())
+        const auto target = targetFor(folder, &number);
+        if (!target || !alive)
             return;
         int status = ZOV_OK;
         runLongWork(tr("Saving the page..."), [&](LongWork &) {
-            status = ZOV::saveWithSettings(path, as, page.zovBitmap(), format, LoadOptions::instance()->saveSettings);
+            status = ZOV::saveWithSettings(
+                target->path, target->as, page.zovBitmap(), format, LoadOptions::instance()->saveSettings);
         });
         if (!alive)
             return;
         if (status == ZOV_NAME_TAKEN)
             continue;
         if (!status) {
-            ui->lwSaved->addItem(QDir::toNativeSeparators(path));
+            target->forgetReplaced();
+            ui->lwSaved->addItem(QDir::toNativeSeparators(target->path));
             ui->lwSaved->scrollToBottom();
             ui->sbNumber->setValue(number + 1);
             return;
         }
-        folder = folderForAnotherTry(folder, path);
+        folder = folderForAnotherTry(folder, target->path);
         if (!alive)
             return;
         if (!folder.isEmpty())

@@ -4,12 +4,10 @@
 #include <QDialog>
 
 #include <memory>
+#include <optional>
 
 class Bitmap;
-
-namespace platform {
-class WriteAs;
-}
+class ExportTarget;
 
 namespace Ui {
 class DlgAcquireInto;
@@ -27,7 +25,7 @@ public:
 private:
     void onScan();
     QString pathOf(int number, const QString &folder) const;
-    QString freePath(const QString &folder, int *number, platform::WriteAs *as);
+    std::optional<ExportTarget> targetFor(const QString &folder, int *number);
     void savePage(const Bitmap &page);
     // An empty folder: the page is not wanted.
     QString folderForAnotherTry(const QString &folder, const QString &path);

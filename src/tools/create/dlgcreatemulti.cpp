@@ -2,13 +2,12 @@
 #include "ui_dlgcreatemulti.h"
 
 #include "core/displaytext.h"
-#include "core/filenames.h"
 #include "core/formatlists.h"
 #include "core/pathparts.h"
 #include "core/settingshelper.h"
 #include "image/loadoptions.h"
-#include "image/losses.h"
 #include "items/model/temporaryfilelist.h"
+#include "items/operations/exporttarget.h"
 #include "platform/lastslash.h"
 #include "tools/create/multipageprocess.h"
 #include "views/files/options/dlgwritesettings.h"
@@ -248,15 +247,16 @@ QString DlgCreateMulti::outputPath() const
         + QString::fromLatin1(zovGetFormatDefaultExtension(formatIndex()));
 }
 
-// Who no longer wants to be asked about files in general has not agreed to lose one of these pictures.
-bool DlgCreateMulti::mayReplace(const QString &path, const std::optional<uint> &lost)
+// Who no longer wants to be asked about files in general has not agreed to lose one of these pictures, or others.
+bool DlgCreateMulti::mayReplace(const ExportTarget &target, const std::optional<uint> &lost)
 {
-    const QString question = tr("Do you want to overwrite it?"), exists = tr("<%1> already exists!").arg(path);
-    if (lost) {
-        const QString details = *lost ? '\n' + tr("It would lose %1.").arg(Loss::names(*lost)) : QString();
-        return confirmWarning(this, tr("Confirm Save"), exists + details + "\n\n" + question);
-    }
-    return DlgMessage::confirm(this, tr("Confirm Save"), exists, question, DlgMessage::OverwriteFile, DlgMessage::YesNo)
+    ZOV_SAVE_PARAMS params;
+    saveSettings.toZovSaveOptionsEx(&params, formatIndex(), -1, 0);
+    const uint losses = lost ? *lost : target.losses(nullptr, params);
+    if (lost || losses)
+        return confirmWarning(this, tr("Confirm Save"), target.question(losses));
+    return DlgMessage::confirm(this, tr("Confirm Save"), tr("<%1> already exists!").arg(target.path),
+               tr("Do you want to overwrite it?"), DlgMessage::OverwriteFile, DlgMessage::YesNo)
         != QMessageBox::Cancel;
 }
 
@@ -266,20 +266,18 @@ void DlgCreateMulti::onCreate()
         return;
     const QString path = outputPath();
     struct Target {
-        platform::WriteAs as;
-        bool isTaken;
+        ExportTarget file;
         std::optional<uint> losses;
     };
     const QPointer<DlgCreateMulti> alive = this;
     const auto target = askDisk([path, pages = model->entries(), format = formatIndex(), settings = saveSettings] {
         QDir().mkpath(folderOfPath(path));
-        return Target{ platform::WriteAs::thisFile(path), isNameTaken(path),
-            lossesOfSource(path, pages, format, settings) };
+        return Target{ ExportTarget(pages.value(0).picture.path, path), lossesOfSource(path, pages, format, settings) };
     });
-    if (!target || !alive || (target->isTaken && !mayReplace(path, target->losses)))
+    if (!target || !alive || (target->file.exists && !mayReplace(target->file, target->losses)))
         return;
     const std::unique_ptr<CreateMultiPageProcess, LeaveThread> process(
-        new CreateMultiPageProcess(model->entries(), path, target->as, formatIndex(), saveSettings));
+        new CreateMultiPageProcess(model->entries(), path, target->file.as, formatIndex(), saveSettings));
     if (!execReaderWithProgress(process.get(), this, tr("Creating multipage file, please wait...")) || !alive)
         return;
     if (!process->isDone()) {
@@ -289,6 +287,8 @@ void DlgCreateMulti::onCreate()
                     + firstNames(process->unreadable + process->unwritten));
         return;
     }
+    if (!target->losses) // which are those of a page's own file
+        target->file.forgetReplaced();
     accept();
     if (ui->cbFinish->currentIndex() == OpenBrowser)
         emit openBrowserRequested(path);

@@ -8,6 +8,7 @@
 #include <memory>
 #include <optional>
 
+class ExportTarget;
 class FileListModel;
 struct PageEntry;
 
@@ -36,7 +37,7 @@ private:
     void showEntries(const QList<PageEntry> &entries);
     int formatIndex() const;
     QString outputPath() const;
-    bool mayReplace(const QString &path, const std::optional<uint> &lost);
+    bool mayReplace(const ExportTarget &target, const std::optional<uint> &lost);
     void moveSelected(int step);
 
     void onAdd();

@@ -23,7 +23,7 @@ DlgEmail::DlgEmail(QWidget *parent)
 
 DlgEmail::~DlgEmail() = default;
 
-bool DlgEmail::execAndSend(const PictureSources &pictures, const QString &recipient, bool imageOptions)
+Email::Result DlgEmail::execAndSend(const PictureSources &pictures, const QString &recipient, bool imageOptions)
 {
     account.load("SMTP");
     SettingsHelper helper("Email");
@@ -33,13 +33,13 @@ bool DlgEmail::execAndSend(const PictureSources &pictures, const QString &recipi
     const QPointer<DlgEmail> alive = this;
     const bool accepted = exec() == Accepted;
     if (!alive)
-        return false;
+        return Email::NotSent;
     if (accepted)
         chooseRecipient(ui->cbRecipient->currentText(), ui->cbRecipient->count());
     account.save("SMTP");
     saveDialogState(helper);
     helper.setComboHistory(ui->cbRecipient, "recipient");
-    return accepted && Email(parentWidget()).send(pictures, parameters(), SmtpAccount(account));
+    return accepted ? Email(parentWidget()).send(pictures, parameters(), SmtpAccount(account)) : Email::NotSent;
 }
 
 void DlgEmail::restoreSettings(SettingsHelper &helper, bool imageOptions)

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "image/picturesource.h"
+#include "tools/share/email.h"
 #include "tools/share/smtpaccount.h"
 
 #include <QDialog>
@@ -23,8 +24,7 @@ public:
     ~DlgEmail() override;
 
     // imageOptions: the user may have the pictures resized, converted and stripped first.
-    // Answers as Email::send().
-    bool execAndSend(const PictureSources &pictures, const QString &recipient, bool imageOptions);
+    Email::Result execAndSend(const PictureSources &pictures, const QString &recipient, bool imageOptions);
 
 private:
     void restoreSettings(SettingsHelper &helper, bool imageOptions);

@@ -11,13 +11,13 @@
 
 constexpr int namesInMessage = 20;
 
-bool Email::send(const PictureSources &pictures, const MailParameters &parameters, const SmtpAccount &account)
+Email::Result Email::send(const PictureSources &pictures, const MailParameters &parameters, const SmtpAccount &account)
 {
     const auto prepared = std::make_shared<MailAttachments>(pictures, parameters);
     const auto prepare = [prepared](LongWork &work) { prepared->prepare(work); };
     const MailAttachments &attachments = *prepared;
     if (!waitForDisk(prepare, Patience::UserDecides, tr("Preparing the files...")) || !confirmAttachments(attachments))
-        return false;
+        return NotSent;
 
     QxtMailMessage message;
     message.sender = account.address;
@@ -35,9 +35,9 @@ bool Email::send(const PictureSources &pictures, const MailParameters &parameter
     else
         error = parameters.useDefaultClient ? sendByClient(message, prepared) : sendBySmtp(message, account);
     if (error.isEmpty())
-        return !aborted;
+        return aborted ? NotSent : parameters.useDefaultClient ? InMailProgram : AcceptedByServer;
     showMessage(parent, tr("Email"), error);
-    return false;
+    return NotSent;
 }
 
 bool Email::confirmAttachments(const MailAttachments &attachments) const

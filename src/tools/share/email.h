@@ -23,9 +23,11 @@ public:
     {
     }
 
-    // Returns when it is done or aborted, and has told the user what went wrong. True when all has been
-    // sent, or handed to the mail program, which tells nothing of what becomes of it.
-    bool send(const PictureSources &pictures, const MailParameters &parameters, const SmtpAccount &account);
+    // A mail program tells nothing of what becomes of the mail.
+    enum Result { NotSent, InMailProgram, AcceptedByServer };
+
+    // Returns when it is done or aborted, and has told the user what went wrong.
+    Result send(const PictureSources &pictures, const MailParameters &parameters, const SmtpAccount &account);
 
 private:
     // Asks about what the recipients would get too much of, or too little.

@@ -12,7 +12,7 @@
 #include "image/pictureload.h"
 #include "image/zovfrontend.h"
 #include "items/model/temporaryfilelist.h"
-#include "items/operations/replacedsidecars.h"
+#include "items/operations/exporttarget.h"
 #include "platform/filecopy.h"
 #include "platform/paths.h"
 #include "tools/adjust/dlgpalette.h"
@@ -377,63 +377,23 @@ QString DlgExport::suggestedPath(const QString &extension) const
         : settings->saveFolder + fileNameOfPath(name);
 }
 
-namespace {
-
-// What the disk tells of the file that is to be written.
-struct ExportTarget {
-    ExportTarget(const QString &source, const QString &path)
-        : as(platform::WriteAs::thisFile(path))
-        , isPicture(QFileInfo::exists(path) && ZOV::readInfo(path, old) == ZOV_OK)
-        , isSource(platform::samePath(path, source))
-        , replaced(source, path)
-    {
-    }
-
-    platform::WriteAs as;
-    ZovFileInfo old;
-    bool isPicture, isSource;
-    ReplacedPicture replaced;
-};
-
-} // namespace
-
-// Nobody who exports one picture expects to lose others that the file holds, or the quality of the original.
-static uint lossesOf(const ExportTarget &target, const ZOV_BITMAP *picture, const ZOV_SAVE_PARAMS &params)
+bool DlgExport::mayReplace(const ExportTarget &target)
 {
-    uint asked = Loss::Original | Loss::Pictures;
-    if (target.isSource)
-        asked |= Loss::Channels | Loss::Depth | Loss::Colors | Loss::Transparency | Loss::Quality;
-    return target.isPicture ? Loss::of(target.old, picture, params) & asked : 0;
-}
-
-bool DlgExport::mayReplace(const QString &path, uint losses)
-{
-    if (!losses)
-        return true;
-    const QPointer<QMessageBox> box = newMessageBox(this, windowTitle(),
-        tr("The file <%1> would lose %2. Do you want to replace it all the same?").arg(path, Loss::names(losses)),
-        QMessageBox::Warning, QMessageBox::Cancel);
-    const QAbstractButton *replace = box->addButton(tr("&Replace"), QMessageBox::DestructiveRole);
-    box->setDefaultButton(QMessageBox::Cancel);
-    box->exec();
-    const bool agreed = box && box->clickedButton() == replace;
-    delete box;
-    return agreed;
+    const uint losses = target.losses(ui->spreview->view()->bitmap().zovBitmap(), exportParams(recipe()), lossesOfFile);
+    return confirmWarning(this, windowTitle(), target.question(losses));
 }
 
 void DlgExport::onSave()
 {
     const QString extension = zovGetFormatDefaultExtension(currentFormat());
     const QPointer<DlgExport> alive = this;
-    const QString path = chooseSaveFile(this, tr("Save File"), suggestedPath(extension), extension);
+    std::optional<ExportTarget> target;
+    const QString path
+        = chooseSaveFile(this, tr("Save File"), suggestedPath(extension), extension, [&](const QString &chosen) {
+              target = askDisk([source = fileName, chosen] { return ExportTarget(source, chosen); });
+              return target && alive && (!target->exists || mayReplace(*target));
+          });
     if (!alive || path.isEmpty())
-        return;
-    const auto target = askDisk([source = fileName, path] { return ExportTarget(source, path); });
-    if (!target || !alive)
-        return;
-    uint losses = lossesOf(*target, ui->spreview->view()->bitmap().zovBitmap(), exportParams(recipe()));
-    losses |= target->isPicture && target->isSource ? lossesOfFile : 0;
-    if (!mayReplace(path, losses))
         return;
     if (!ViewSettings::instance()->saveUseOrg)
         ViewSettings::instance()->saveFolder = folderOfPath(path);
@@ -449,8 +409,8 @@ void DlgExport::onSave()
         showMessage(this, tr("Error"), tr("An error occurred during saving!"), QMessageBox::Critical);
         return;
     }
-    target->replaced.forget();
-    targetPath = path;
+    target->forgetReplaced();
+    targetPath = target->isSource ? fileName : path;
     accept();
 }
 

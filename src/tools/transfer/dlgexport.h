@@ -11,6 +11,7 @@
 #include <memory>
 
 class DlgWriteSettingsPanel;
+class ExportTarget;
 class QProgressBar;
 class QSettings;
 
@@ -51,7 +52,7 @@ private:
     void onTransparency();
     void onSave();
     QString suggestedPath(const QString &extension) const;
-    bool mayReplace(const QString &path, uint losses);
+    bool mayReplace(const ExportTarget &target);
 
     const std::unique_ptr<Ui::DlgExportClass> ui;
     QString fileName;

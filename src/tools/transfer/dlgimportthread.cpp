@@ -76,6 +76,10 @@ QVector<DlgImportThread::ImportFolder> DlgImportThread::collectFiles(const QStri
     else if (rules.sort == ImportRules::ByDate)
         walk.order = [](const Entry &one, const Entry &other) { return one.facts.modified > other.facts.modified; };
 
+    // Else a second import would take in what the first has sorted. Who sorts a folder in itself wants all of it.
+    if (!platform::samePath(folder, rules.destinationFolder))
+        walk.leaveOut(rules.destinationFolder);
+
     QVector<ImportFolder> found;
     walk.read(folder, [&](const QString &path, const FolderWalk::Entries &entries) {
         ImportFolder current{ path, {} };

@@ -214,8 +214,7 @@ void MyThumbListView::onVisualChangedTimer()
     if (!files || !showsThumbnails() || !isVisible() || files->rowCount() == 0)
         return;
     const int lastRow = files->rowCount() - 1, first = qMin(firstVisibleRow(), lastRow);
-    const int last = MyThumbSettings::instance()->view.onTheFly ? qMin(2 * firstRowBeyondView() - first, lastRow) : -1;
-    files->setFirstVisualItem(first, last, currentIndex().row());
+    files->setFirstVisualItem(first, qMin(2 * firstRowBeyondView() - first, lastRow), currentIndex().row());
 }
 
 void MyThumbListView::showEvent(QShowEvent *event)

@@ -46,8 +46,7 @@ void MyThumbTreeView::tellVisibleRange()
     if (first < 0)
         return;
     const int onScreen = viewport()->height() / qMax(rowHeight(model()->index(first, 0)), 1) + 1;
-    const int last = MyThumbSettings::instance()->view.onTheFly ? first + 2 * onScreen : -1;
-    itemModel()->setFirstVisualItem(first, last, currentIndex().row());
+    itemModel()->setFirstVisualItem(first, first + 2 * onScreen, currentIndex().row());
 }
 
 // QTreeView lays out all rows, repaints all that is shown and resets an open editor.

@@ -7,6 +7,7 @@
 #include "core/filetypemanager.h"
 #include "core/pathparts.h"
 #include "disk/sidefiles/shots.h"
+#include "disk/sidefiles/sidefile.h"
 #include "items/model/itemmodel.h"
 #include "items/model/itemmodelmanager.h"
 #include "items/operations/catalogmarks.h"
@@ -70,7 +71,7 @@ void MyFileDialog::begin(const ItemSelection &selection, bool move)
 
 static bool belongsToPhotos(const QString &name)
 {
-    return isPictureOrFilm(name) || accompaniesPictures(name)
+    return isPictureOrFilm(name) || accompaniesPictures(name) || isFromCameraBeside(name)
         || FileTypeManager::instance()->is(name, FileTypeManager::Audio);
 }
 

@@ -4,6 +4,7 @@
 #include "image/bitmap.h"
 #include "image/loadoptions.h"
 #include "image/zovfrontend.h"
+#include "items/model/temporaryfilelist.h"
 #include "platform/components.h"
 #include "platform/shell.h"
 #include "views/files/useraction.h"
@@ -68,6 +69,7 @@ void OpenWith::openFiles(const QStringList &entry, const QStringList &files, QWi
     const QString program = entry.value(0);
     if (!files.isEmpty() && !askForFacts(files.first()))
         return;
+    TemporaryFileList::instance()->noteHandedOver(files);
     if (program == "program" || program == "editor") {
         if (!files.isEmpty())
             platform::openWithVerb(files.first(), program == "program" ? "open" : "edit");
@@ -79,20 +81,9 @@ void OpenWith::openFiles(const QStringList &entry, const QStringList &files, QWi
     }
 }
 
-// One that the user goes on working with is newer.
-static void removeOldCopies()
-{
-    const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1);
-    for (const QFileInfo &copy : QDir::temp().entryInfoList({ "lumora_??????.png" }, QDir::Files | QDir::NoSymLinks)) {
-        if (copy.lastModified() < yesterday)
-            QFile::remove(copy.filePath());
-    }
-}
-
-// It stays: the other program may read it long after we have gone.
+// It stays: the other program may read it long after we have gone, and what the user saves there is nowhere else.
 static QString temporaryCopy(const Bitmap &bitmap)
 {
-    removeOldCopies();
     QTemporaryFile file(QDir::tempPath() + "/lumora_XXXXXX.png");
     if (!file.open()
         || ZOV::saveWithSettings(file.fileName(), platform::WriteAs::ownFile(), bitmap.zovBitmap(),

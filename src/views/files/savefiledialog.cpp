@@ -3,11 +3,13 @@
 #include "core/appsettings.h"
 #include "core/pathparts.h"
 #include "image/loadoptions.h"
+#include "image/losses.h"
 #include "image/zovfrontend.h"
 #include "views/files/options/dlgwritesettings.h"
 #include "widgets/diskanswer.h"
 #include "widgets/filedialogs.h"
 #include "widgets/forms.h"
+#include "widgets/notice.h"
 
 #include <QStandardPaths>
 
@@ -137,22 +139,36 @@ void SaveFileDialog::accept()
         selectFile(complete);
         // selectFile() leaves the field alone while it has the focus.
         findChild<QLineEdit *>("fileNameEdit")->setText(directory().relativeFilePath(complete));
+        const QPointer<SaveFileDialog> alive = this;
+        if (mayReplace && (!mayReplace(complete) || !alive))
+            return;
     }
     QFileDialog::accept();
 }
 
-QString getSaveFileName(QWidget *parent, const QString &suggestedPath, int &formatIndex, bool saveCopy)
+std::optional<ExportTarget> chooseExportTarget(
+    QWidget *parent, const ExportedPicture &picture, const QString &suggestedPath, int &formatIndex, bool saveCopy)
 {
-    QString path;
-    QPointer<SaveFileDialog> dialog = new SaveFileDialog(parent, suggestedPath, formatIndex);
+    const QPointer<SaveFileDialog> dialog = new SaveFileDialog(parent, suggestedPath, formatIndex);
     dialog->setWindowTitle(
         saveCopy ? QCoreApplication::translate("Misc", "Save a copy") : QCoreApplication::translate("Misc", "Save as"));
-    if (dialog->exec() == QDialog::Accepted && dialog) {
-        path = dialog->selectedFiles().value(0);
+    dialog->setOption(QFileDialog::DontConfirmOverwrite);
+    std::optional<ExportTarget> target;
+    dialog->mayReplace = [&](const QString &path) {
+        target = askDisk([source = picture.source, path] { return ExportTarget(source, path); });
+        if (!target || !dialog || !target->exists)
+            return bool(target);
+        ZOV_SAVE_PARAMS params;
+        LoadOptions::instance()->saveSettings.toZovSaveOptionsEx(
+            &params, dialog->selectedFormat(), picture.bitmap->type, 0);
+        const uint losses = target->losses(picture.bitmap, params, picture.knownLosses) & ~uint(Loss::Quality);
+        return confirmWarning(dialog, dialog->windowTitle(), target->question(losses));
+    };
+    const bool chosen = dialog->exec() == QDialog::Accepted && dialog;
+    if (chosen)
         formatIndex = dialog->selectedFormat();
-    }
     delete dialog;
-    return path;
+    return chosen ? target : std::nullopt;
 }
 
 #include "moc_savefiledialog.cpp"

@@ -1,10 +1,14 @@
-// The dialog behind getSaveFileName(). It gives the name its extension before it asks about
+// The dialog behind chooseExportTarget(). It gives the name its extension before it asks about
 // overwriting, so that the question is about the file that will be written.
 #pragma once
 
 #include "core/formatlists.h"
+#include "items/operations/exporttarget.h"
 
 #include <QFileDialog>
+
+#include <functional>
+#include <optional>
 
 class SaveFileDialog : public QFileDialog {
     Q_OBJECT
@@ -14,6 +18,9 @@ public:
 
     int selectedFormat() const;
     void accept() override;
+
+    // Asked about a file that is there, in place of Qt's own question.
+    std::function<bool(const QString &path)> mayReplace;
 
 private:
     void fillFormats();
@@ -26,5 +33,12 @@ private:
     QVector<FormatEntry> formats;
 };
 
-// Asks for a name and a format. The user has agreed to overwrite the file if it exists. Empty on Cancel.
-QString getSaveFileName(QWidget *parent, const QString &suggestedPath, int &formatIndex, bool saveCopy = false);
+struct ExportedPicture {
+    QString source; // the file that it comes from; empty: none
+    const ZOV_BITMAP *bitmap;
+    uint knownLosses = 0; // of the source, for ExportTarget::losses()
+};
+
+// Asks for a name and a format. The user has agreed to what goes with the file if it exists. Nothing on Cancel.
+std::optional<ExportTarget> chooseExportTarget(QWidget *parent, const ExportedPicture &picture,
+    const QString &suggestedPath, int &formatIndex, bool saveCopy = false);

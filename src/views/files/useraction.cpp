@@ -1,5 +1,6 @@
 #include "views/files/useraction.h"
 
+#include "items/model/temporaryfilelist.h"
 #include "platform/components.h"
 #include "widgets/notice.h"
 
@@ -17,6 +18,7 @@ QStringList userActionArguments(const QStringList &files, const QString &folder,
 void runUserAction(QWidget *parent, const QString &program, const QStringList &files, const QString &folder,
     const QString &argumentText)
 {
+    TemporaryFileList::instance()->noteHandedOver(files);
     startUserProgram(parent, program, userActionArguments(files, folder, argumentText));
 }
 

@@ -4,15 +4,11 @@
 #include "views/folders/bookmarksmanager.h"
 #include "views/folders/bookmarksmodel.h"
 #include "widgets/diskanswer.h"
+#include "widgets/notice.h"
 #include "widgets/themedmenu.h"
 
 #include <QFileDialog>
 #include <QHeaderView>
-
-static bool isRemoveKey(const QKeyEvent *event)
-{
-    return event->key() == Qt::Key_Delete || event->key() == Qt::Key_Backspace;
-}
 
 static bool isOwnEntry(const QModelIndex &index)
 {
@@ -107,8 +103,8 @@ void FavoritesView::onEditPath()
 
 bool FavoritesView::event(QEvent *event)
 {
-    // Else the window would take these keys to delete files or to go up.
-    if (event->type() == QEvent::ShortcutOverride && isRemoveKey(static_cast<QKeyEvent *>(event))) {
+    // Else the window would take the key to delete files.
+    if (event->type() == QEvent::ShortcutOverride && static_cast<QKeyEvent *>(event)->key() == Qt::Key_Delete) {
         event->accept();
         return true;
     }
@@ -126,10 +122,13 @@ void FavoritesView::mousePressEvent(QMouseEvent *event)
 
 void FavoritesView::keyPressEvent(QKeyEvent *event)
 {
-    if (!isRemoveKey(event))
-        QTreeView::keyPressEvent(event);
-    else if (isOwnEntry(currentIndex()))
-        removeEntry(currentIndex());
+    if (event->key() != Qt::Key_Delete)
+        return QTreeView::keyPressEvent(event);
+    const QPointer<FavoritesView> alive = this;
+    const QPersistentModelIndex entry = currentIndex();
+    const QString text = tr("Do you want to delete the favorite \"%1\"?").arg(entry.data().toString());
+    if (isOwnEntry(entry) && confirmWarning(this, tr("Favorites"), text, QMessageBox::Yes) && alive)
+        removeEntry(entry);
 }
 
 void FavoritesView::contextMenuEvent(QContextMenuEvent *event)

@@ -105,12 +105,16 @@ void MediaPlayerMDK::onImageCaptured(const QImage &image, bool extract)
 
     const QPointer<MediaPlayerMDK> alive = this;
     int format = knownFormatIndex(KnownFormat::Jpeg);
-    const QString path = getSaveFileName(this, film, format);
-    if (path.isEmpty() || !alive)
+    const auto target = chooseExportTarget(this, { film, frame.zovBitmap() }, film, format);
+    if (!target || !alive)
         return;
-    saveFrame([=, as = platform::WriteAs::thisFile(path)] {
-        return ZOV::saveWithSettings(path, as, frame.zovBitmap(), format, LoadOptions::instance()->saveSettings)
+    saveFrame([=] {
+        const bool saved = ZOV::saveWithSettings(target->path, target->as, frame.zovBitmap(), format,
+                               LoadOptions::instance()->saveSettings)
             == ZOV_OK;
+        if (saved)
+            target->forgetReplaced();
+        return saved;
     });
 }
 

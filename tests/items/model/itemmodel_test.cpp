@@ -170,10 +170,10 @@ private slots:
 
     void companions()
     {
-        make("IMG_1.CR2 img_1.JPG IMG_1.xmp p.jpg p.jpg.xmp alone.xmp");
+        make("IMG_1.CR2 img_1.JPG IMG_1.xmp p.jpg p.jpg.xmp p.jpg_original p_1.lmbak.jpg left.jpg_original alone.xmp");
         view().showCompanionFiles = false;
         const auto model = opened();
-        QCOMPARE(rows(*model), "alone.xmp IMG_1.CR2 p.jpg");
+        QCOMPARE(rows(*model), "alone.xmp IMG_1.CR2 left.jpg_original p.jpg");
         QVERIFY(model->itemAt(1)->hasCompanions());
         make("IMG_1.CR2.pp3"); // the list hears of it later
         ItemSelection selection;
@@ -368,6 +368,8 @@ private slots:
         model->setTextFilter("[ab].jpg");
         ItemModel list;
         list.copyFrom(*model);
+        list.itemAt(0)->setDescriptionText("ours");
+        QCOMPARE(model->itemAt(0)->description(), "");
         QFile::remove(folder + "a.jpg");
         list.checkContentOfCurrent();
         QCOMPARE(rows(list), "b.jpg");
@@ -433,6 +435,13 @@ private slots:
         QVERIFY(!model->renameRow(0, "d.jpg"));
         const std::unique_ptr<QMimeData> drag(model->mimeData({ model->index(0) }));
         QCOMPARE(testing::readFile(drag->urls().value(0).toLocalFile()), "picture");
+        // An editor got that file, and the user saved his work there.
+        const QString extracted = drag->urls().value(0).toLocalFile();
+        TemporaryFileList::instance()->noteHandedOver({ extracted });
+        QVERIFY(testing::writeFile(extracted, "painted over"));
+        QCOMPARE(TemporaryFileList::instance()->takeChangedFiles(), QStringList(folder + "c.jpg"));
+        QCOMPARE(testing::readFile(folder + "c.jpg"), "painted over");
+        QVERIFY(QFile::remove(folder + "c.jpg"));
         TemporaryFileList::instance()->removeAll();
         for (const char *expected : { "b", "a", "x.zip" }) {
             QCOMPARE(model->upFolder(), 0);

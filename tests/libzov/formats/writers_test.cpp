@@ -1,4 +1,6 @@
 // Every writer of the table, with every kind of bitmap that it takes.
+#include "libzov/core/filereplacement.h"
+#include "libzov/core/resultlook.h"
 #include "tests/libzov/qtpictures.h"
 #include "tests/support/fulldisk.h"
 #include "tests/support/testing.h"
@@ -33,6 +35,7 @@ private slots:
         ZovScopedBitmap bitmap, back;
         makeBitmap(&bitmap, format, mode);
         QCOMPARE(save(path, bitmap, format), ZOV_OK);
+        QCOMPARE(save(path, bitmap, format), ZOV_OK); // over a file of its own
         const QByteArray name = zovGetFormatName(format);
         if (name == "arcib" && bitmap.type & ZOV_TRUE_COLOR) { // a grid for each colour
             QCOMPARE(QDir(folder.path()).entryList(QDir::Files).size(), 6);
@@ -69,6 +72,29 @@ private slots:
             QVERIFY2(off.mean < 4, qPrintable(QString::number(off.mean)));
         else
             QCOMPARE(off.largest, 0);
+    }
+
+    // A codec may write what its own decoder refuses.
+    void onlyWhatOpensReplacesAFile()
+    {
+        const QTemporaryDir folder;
+        for (const char *name : { "jpeg", "png", "gif", "jpegxl" }) {
+            const int format = zovGetFormatIndexByName(name);
+            const QString path = pathIn(folder, format);
+            ZovScopedBitmap bitmap;
+            makeBitmap(&bitmap, format, ZOV_TO_256_GREYS);
+            QCOMPARE(save(path, bitmap, format), ZOV_OK);
+            const QByteArray whole = testing::readFile(path);
+            for (const int missing : { whole.size() / 2, 0 }) {
+                QVERIFY(testing::writeFile(path, "the only copy"));
+                ZovFileReplacement output(QFile::encodeName(path), platform::WriteAs::ownFile());
+                QCOMPARE(output.open(), ZOV_OK);
+                fwrite(whole.constData(), 1, size_t(whole.size() - missing), output.file());
+                const int status = output.commitPicture({ format, bitmap.width, bitmap.height });
+                QVERIFY2(status == (missing ? ZOV_RESULT_UNREADABLE : ZOV_OK), name);
+                QCOMPARE(testing::readFile(path), missing ? QByteArray("the only copy") : whole);
+            }
+        }
     }
 
     // The original may be deleted as soon as the file is there.

@@ -352,6 +352,19 @@ private slots:
         }
     }
 
+    void aReplacedPhotoTakesItsMarksAlong()
+    {
+        settings.overwrite = ConvertSettings::Replace;
+        settings.inputs = QStringList(at("in/a/1.png"));
+        const QString result = at("out/1.jpg");
+        QVERIFY(writeFile(result, encoded(picture(70, 50, 9), "JPG")));
+        const CatalogFixture catalog;
+        QVERIFY(catalog.rate(result, 5) > 0);
+        run(1);
+        QCOMPARE(ZOV::probeImageSize(result), QSize(40, 30));
+        QCOMPARE(catalog.ratingOf(result), -1);
+    }
+
     void pagesAreAsSharpAsPaper()
     {
         settings.inputs = QStringList(at("letter.pdf"));

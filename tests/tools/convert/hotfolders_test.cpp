@@ -60,10 +60,16 @@ private slots:
         QCOMPARE(reported(hot), "in/A.JPG in/new/f.jpg in/whole.jpg");
         QCOMPARE(reported(hot), "in/slow.jpg");
 
-        // Some scanner programs write the same name again. A result stays one, whoever rates it.
+        // Some scanner programs write the same name again, also that of a result. One that is rated here stays one.
+        make("in/rated.jpg");
+        hot.noteResult(root + "in/rated.jpg");
+        {
+            const MetadataWrite rating(root + "in/rated.jpg");
+            QVERIFY(testing::writeFile(root + "in/rated.jpg", "rated"));
+        }
         QVERIFY(testing::writeFile(root + "in/A.JPG", "another scan"));
-        QVERIFY(testing::writeFile(root + "in/result.jpg", "rated"));
-        QCOMPARE(reported(hot), "in/A.JPG");
+        QVERIFY(testing::writeFile(root + "in/result.jpg", "another scan"));
+        QCOMPARE(reported(hot), "in/A.JPG in/result.jpg");
     }
 
     void onlyOkChangesTheList()

@@ -5,6 +5,7 @@
 #include "tests/support/dialogs.h"
 #include "tests/support/madefiles.h"
 #include "tests/support/webserver.h"
+#include "tools/share/copytosend.h"
 #include "tools/share/dlgupload.h"
 #include "tools/share/flickr.h"
 #include "tools/share/webuploader.h"
@@ -167,6 +168,18 @@ private slots:
             QString("api_key=K|auth_token=T|photo[beach.png]=__________________ inside"));
         client.upload("gone.png", folder.filePath("gone.png"));
         QVERIFY(error.wait(patienceMs));
+    }
+
+    void sentPicturesStandUprightAndTellNothing()
+    {
+        const QString photo = folder.filePath("tall.jpg");
+        QVERIFY(writeJpeg(photo, quadrants(400, 200), 8));
+        QTemporaryFile copy;
+        QVERIFY(writeCopyToSend(photo, { 100, 100 }, "png", false, copy) == CopyResult::Written);
+        Bitmap sent;
+        QVERIFY(!sent.load(copy.fileName()));
+        QCOMPARE(sent.size(), QSize(50, 100));
+        QVERIFY(!zovHasMetadataBlock(sent.metadata(), ZOV_BLOCK_EXIF));
     }
 
     void dialog()

@@ -48,10 +48,13 @@ class ExportTest : public ModelTestBase {
         QStringList messages;
         QObject user;
         testing::whileShown<QMessageBox>(&user, [&](QMessageBox *box) {
-            if (QAbstractButton *yes = box->button(QMessageBox::Yes))
-                return yes->click(); // the file dialog's question about an existing file
             messages.append(box->text());
-            box->button(box->standardButtons() & QMessageBox::Cancel ? QMessageBox::Cancel : QMessageBox::Ok)->click();
+            if (QAbstractButton *no = box->button(QMessageBox::No)) {
+                // Then the user may choose another name.
+                testing::whenShown<QFileDialog>(&user, [](QFileDialog *dialog) { dialog->reject(); });
+                return no->click();
+            }
+            box->button(QMessageBox::Ok)->click();
         });
         testing::whenShown<QFileDialog>(&user, [&](QFileDialog *dialog) {
             dialog->selectFile(target);

@@ -115,6 +115,16 @@ private slots:
             QCOMPARE(expandDatePattern(c.key(), date), c.value());
     }
 
+    void leavesOutWhatIsSorted()
+    {
+        makePhotos({ "new.jpg", "sorted/2023/old.jpg" });
+        ImportRules below = rules();
+        below.destinationFolder = card() + "sorted/";
+        const QVector<ImportedFile> files = planned(below);
+        QCOMPARE(files.size(), 1);
+        QCOMPARE(files.first().target, card() + "sorted/new.jpg");
+    }
+
     void keepsCompanionsTogether()
     {
         makePhotos({ "1/IMG_1.jpg", "1/IMG_2.jpg", "2/b.png" });
@@ -188,7 +198,8 @@ private slots:
         makeGrey(card(), 1, 2);
         QCOMPARE(import(holiday, true, "Holiday"), QStringList{ "finished" });
         makeGrey(card(), 3, 2);
-        make("card/4.pp3 card/4.xmp");
+        make("card/4.pp3");
+        QVERIFY(testing::writeFile(card() + "4.xmp", testing::Blocks("<xmp:Rating>3</xmp:Rating>").packet()));
         const QStringList second{ "3.jpg>Holiday_03.jpg", "4.jpg>Holiday_04.jpg", "4.pp3>Holiday_04.pp3",
             "4.xmp>Holiday_04.xmp" };
         QCOMPARE(plan(holiday), second);

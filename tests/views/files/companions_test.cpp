@@ -122,23 +122,26 @@ private slots:
         QTest::newRow("move a second version of a numbered photo")
             << "from/a_01.jpg from/a_01_01.jpg.xmp to/"
             << "move a_01.jpg"
-            << "" << "" << "a_01.jpg=a_01.jpg a_01_01.jpg.xmp=a_01_01.jpg.xmp";
+            << ""
+            << ""
+            << "a_01.jpg=a_01.jpg a_01_01.jpg.xmp=a_01_01.jpg.xmp";
         // A copy is made of the photo as it is. What the user may want back stays where he deletes it, too.
         const QString changed = "from/a.jpg from/a.jpg_original from/a.lmbak.jpg from/a_1.lmbak.jpg from/a_2.jpg "
                                 "from/a_2.lmbak.jpg to/";
         const QString backups = "a.jpg_original=a.jpg_original a.lmbak.jpg=a.lmbak.jpg a_1.lmbak.jpg=a_1.lmbak.jpg";
         const QString others = "a_2.jpg=a_2.jpg a_2.lmbak.jpg=a_2.lmbak.jpg";
         for (const char *command : { "rename a.jpg b.jpg alone", "batch a.jpg b.jpg alone" }) {
-            QTest::addRow("%s, with backups", command)
-                << changed << command << ""
-                << others + " b.jpg=a.jpg b.jpg_original=a.jpg_original b.lmbak.jpg=a.lmbak.jpg "
-                            "b_1.lmbak.jpg=a_1.lmbak.jpg"
-                << "";
+            QTest::addRow("%s, with backups", command) << changed << command << ""
+                                                       << others
+                    + " b.jpg=a.jpg b.jpg_original=a.jpg_original b.lmbak.jpg=a.lmbak.jpg "
+                      "b_1.lmbak.jpg=a_1.lmbak.jpg"
+                                                       << "";
         }
         QTest::newRow("move with backups") << changed << "move a.jpg alone"
                                            << "" << others << "a.jpg=a.jpg " + backups;
         QTest::newRow("copy without backups") << changed << "copy a.jpg alone"
-                                              << "" << "a.jpg=a.jpg " + backups + ' ' + others << "a.jpg=a.jpg";
+                                              << ""
+                                              << "a.jpg=a.jpg " + backups + ' ' + others << "a.jpg=a.jpg";
         QTest::newRow("delete without backups") << changed << "delete a.jpg alone"
                                                 << "" << backups + ' ' + others << "";
         QTest::newRow("rename a photo that a phone has edited") << "from/a.heic from/a.aae from/ab.heic to/"
@@ -169,6 +172,11 @@ private slots:
             << three + " to/a.dng to/a.nef to/a.xmp"
             << "copy a.jpg+a.dng alone"
             << "pbRename b" << all << "a.dng=old a.nef=old a.xmp=old b.dng=a.dng b.jpg=a.jpg b.xmp=a.xmp";
+        QTest::newRow("other name for a film and its small picture") << "from/a.avi from/a.thm to/a.avi"
+                                                                     << "copy a.avi+a.thm alone"
+                                                                     << "pbRename b"
+                                                                     << "a.avi=a.avi a.thm=a.thm"
+                                                                     << "a.avi=old b.avi=a.avi b.thm=a.thm";
         QTest::newRow("overwrite") << taken + " to/a.xmp"
                                    << "copy a.dng"
                                    << "pbReplace" << all << all;

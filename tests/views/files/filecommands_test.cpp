@@ -337,18 +337,17 @@ private slots:
         QVERIFY(QDir(folder).removeRecursively());
     }
 
-    void copiesForOtherProgramsDoNotPileUp()
+    // What the user does there lies nowhere else.
+    void copiesForOtherProgramsStay()
     {
-        const QDateTime now = QDateTime::currentDateTime();
-        for (const auto &[name, hours] : { std::pair("lumora_abcdef.png", 25), std::pair("lumora_ghijkl.png", 23) }) {
-            QFile copy(QDir::temp().filePath(name));
-            QVERIFY(copy.open(QIODevice::WriteOnly));
-            QVERIFY(copy.setFileTime(now.addSecs(-3600 * hours), QFile::FileModificationTime));
-        }
+        const QString old = QDir::temp().filePath("lumora_abcdef.png");
+        QVERIFY(testing::writeFile(old, "painted over"));
+        QFile copy(old);
+        QVERIFY(copy.open(QIODevice::ReadWrite));
+        QVERIFY(copy.setFileTime(QDateTime::currentDateTime().addDays(-9), QFile::FileModificationTime));
         OpenWith::openImage({ "/bin/true", "" }, "/photo.jpg", nullptr, Bitmap(6, 4, ZOV_RGB));
-        const QStringList copies = QDir::temp().entryList({ "lumora_*.png" });
-        QCOMPARE(copies.size(), 2);
-        QVERIFY(copies.contains("lumora_ghijkl.png"));
+        QCOMPARE(QDir::temp().entryList({ "lumora_*.png" }).size(), 2);
+        QCOMPARE(testing::readFile(old), QByteArray("painted over"));
     }
 };
 

@@ -1,10 +1,13 @@
 #include "core/appsettings.h"
+#include "tests/support/dialogs.h"
 #include "tests/support/testing.h"
 #include "views/folders/bookmarksmanager.h"
 #include "views/folders/bookmarksmodel.h"
 #include "views/folders/favoritesview.h"
 
+#include <QAbstractButton>
 #include <QAbstractItemModelTester>
+#include <QMessageBox>
 #include <QMimeData>
 
 static QString labels(const BookmarksModel &model, const QModelIndex &parent = {})
@@ -45,8 +48,7 @@ private slots:
         second.addBookmark("q", "/q");
         first.save();
         second.save();
-        QCOMPARE(testing::readFile(file),
-            "<A>\n\"x\"*\"/x/\"\n<B>\n</B>\n</A>\n\"q\"*\"/q/\"\n\"p\"*\"/p/\"\n");
+        QCOMPARE(testing::readFile(file), "<A>\n\"x\"*\"/x/\"\n<B>\n</B>\n</A>\n\"q\"*\"/q/\"\n\"p\"*\"/p/\"\n");
         first.addBookmark("r", "/r");
         first.save();
         QCOMPARE(labels(first, first.index(0, 0)), "x B");
@@ -89,13 +91,19 @@ private slots:
         QTRY_COMPARE(labels(model, favorite), "deep");
     }
 
-    void deleteKeyRemovesTheCurrentEntryAndIsSaved()
+    void deleteKeyAsksAndIsSaved()
     {
         testing::writeFile(file, "\"a\"*\"/\"\n\"b\"*\"/missing/below/\"\n");
         FavoritesView view(BookmarksManager::instance());
         QSignalSpy opened(&view, &FavoritesView::pathSelected);
         view.setCurrentIndex(view.model()->index(0, 0));
-        QTest::keyClick(&view, Qt::Key_Delete);
+        QObject user;
+        for (const auto answer : { QMessageBox::No, QMessageBox::Yes }) {
+            QCOMPARE(view.model()->rowCount(), 2);
+            testing::whenShown<QMessageBox>(&user, [=](QMessageBox *box) { box->button(answer)->click(); });
+            QTest::keyClick(&view, Qt::Key_Backspace); // the window's "Up"
+            QTest::keyClick(&view, Qt::Key_Delete);
+        }
         QCOMPARE(opened.count(), 1);
         QVERIFY(BookmarksManager::instance()->checkFavorite(nullptr, "/missing/"));
         QTRY_COMPARE(testing::readFile(file), "\"b\"*\"/missing/below/\"\n");

@@ -2,6 +2,7 @@
 #include "libzov/core/filereplacement.h"
 #include "libzov/core/guarded.h"
 #include "libzov/core/loadsave/savestate.h"
+#include "libzov/core/resultlook.h"
 #include "libzov/core/savefile.h"
 #include "libzov/core/storedtexts.h"
 #include "libzov/core/table/formattable.h"
@@ -168,7 +169,7 @@ int zovSaveBitmapAs(
         if (int status = runWriter(*bitmap, params, [&](ZOV_SAVE_CONTEXT *ctx) { return save(&source, ctx); }))
             return status;
         // A writer that makes its files by itself has not touched the replacement.
-        return output.isOpen() ? output.commit() : ZOV_OK;
+        return output.isOpen() ? output.commitPicture({ params.formatIndex, bitmap->width, bitmap->height }) : ZOV_OK;
     });
 }
 
@@ -227,7 +228,11 @@ int zovMultiPageEnd(void *handle)
     const int status = zovGuarded([&] { return file->writer->end(file->writerHandle); });
     if (file->failure || status)
         return file->failure ? file->failure : status;
-    return file->writtenPages ? file->output.commit() : ZOV_BAD_ARGUMENT;
+    if (!file->writtenPages)
+        return ZOV_BAD_ARGUMENT;
+    return zovGuarded([&] {
+        return file->output.commitPicture({ file->params.formatIndex, 0, 0, file->writtenPages });
+    });
 }
 
 void zovMultiPageCancel(void *handle)

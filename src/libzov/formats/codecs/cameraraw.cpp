@@ -85,6 +85,7 @@ private:
     int height = 0;
     bool hasOrientationTag = false;
     bool damaged = false;
+    SensorData sensorData = SensorData::Whole;
 };
 
 RawFile::RawFile(const RawLibrary &rawLibrary, ZOV_LOAD_CONTEXT *context)
@@ -276,6 +277,8 @@ int RawFile::develop()
         ZOV_IMAGE_HEADER header = headerOf(width, height, 3, true);
         return zovLoadBegin(ctx, &header);
     }
+    if (sensorData == SensorData::Missing)
+        return ZOV_CORRUPT;
     raw->params.half_size
         = !ctx->params.rawFullSize && ((ctx->params.flags & ZOV_LOAD_RAW_PREVIEW) || reachesBox(width / 2, height / 2));
     if (const OpenMp *openMp = zovCodec<OpenMp>())
@@ -294,12 +297,14 @@ int RawFile::develop()
         return status;
     ctx->info.flags |= ZOV_INFO_ORIENTATION_APPLIED;
     const int status = zovPutPicture(ctx, image->data, size_t(image->width) * image->colors);
-    return !status && damaged ? ZOV_CORRUPT : status;
+    return !status && (damaged || sensorData != SensorData::Whole) ? ZOV_CORRUPT : status;
 }
 
 int RawFile::load(ZOV_STREAM *stream)
 {
     ctx->info.holds |= ZOV_HOLDS_RAW;
+    if (TiffStructure tiff; tiff.open(stream->file, stream->size))
+        sensorData = tiffSensorData(tiff);
     // There is no picture of four primaries to deliver.
     if (raw->idata.colors > 3)
         raw->params.output_color = 1;

@@ -383,6 +383,7 @@ static int zovWriteHeic(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 
 static const ZOV_FORMAT rows[] = {
     { "heic", "HEIC", "heic,heif", ZOV_FORMAT_PROBED | ZOV_FORMAT_ACCOUNTS, zovReadHeic, zovWriteHeic,
-        zovKolorRawSaveTypes, [] { return zovCodecIsInstalled(libraryName); }, nullptr, nullptr, nullptr, zovStoresExifAndXmp },
+        zovKolorRawSaveTypes, [] { return zovCodecIsInstalled(libraryName); }, nullptr, nullptr, nullptr,
+        zovStoresExifAndXmp },
 };
 static const ZovFormatFamily family(rows);

@@ -553,6 +553,7 @@ static int zovWriteJpeg2000(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 
 static const ZOV_FORMAT rows[] = {
     { "jp2", "JPEG 2000", "jp2,jpc,j2k,j2c,jpx", ZOV_FORMAT_PROBED | ZOV_FORMAT_ACCOUNTS, zovDecodeJpeg2000,
-        zovWriteJpeg2000, zovKolorRawSaveTypes, [] { return zovCodecIsInstalled(libraryName); }, nullptr, nullptr, nullptr, zovStoresProfile },
+        zovWriteJpeg2000, zovKolorRawSaveTypes, [] { return zovCodecIsInstalled(libraryName); }, nullptr, nullptr,
+        nullptr, zovStoresProfile },
 };
 static const ZovFormatFamily family(rows);

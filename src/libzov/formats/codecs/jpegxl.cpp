@@ -42,6 +42,7 @@ struct Jxl : ZovCodecLibrary {
     ZOV_IMPORT(JxlDecoderSetBoxBuffer);
     ZOV_IMPORT(JxlDecoderReleaseBoxBuffer);
     ZOV_IMPORT(JxlDecoderGetFrameHeader);
+    ZOV_IMPORT(JxlDecoderSetCoalescing);
     ZOV_IMPORT(JxlDecoderSkipFrames);
     ZOV_IMPORT(JxlDecoderSetImageOutBuffer);
     ZOV_IMPORT(JxlDecoderFlushImage);
@@ -298,6 +299,21 @@ static int survey(const Jxl &jxl, ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, ZOV
     return ZOV_OK;
 }
 
+// Frames that aren't shown for any time are put together with the next one.
+static bool hasLayers(const Jxl &jxl, ZOV_STREAM *stream)
+{
+    Decoder decoder(jxl, stream, JXL_DEC_FRAME);
+    jxl.JxlDecoderSetCoalescing(decoder.get(), false);
+    JxlDecoderStatus event;
+    while (!endsThePass(event = decoder.nextEvent())) {
+        JxlFrameHeader frame;
+        if (event == JXL_DEC_FRAME && !jxl.JxlDecoderGetFrameHeader(decoder.get(), &frame) && !frame.duration
+            && !frame.is_last)
+            return true;
+    }
+    return false;
+}
+
 static int decodePicture(const Jxl &jxl, ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
     // The first pass of lossy data holds the picture at an eighth of its size.
@@ -334,6 +350,9 @@ static int zovReadJpegXl(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     if (survey(*jxl, stream, ctx, &header))
         return zovLoadRefuse(ctx, "Unreadable JPEG XL header");
     ctx->info.flags |= ZOV_INFO_ORIENTATION_APPLIED;
+    zovSeek(stream, start);
+    if (ctx->account.isWanted() && hasLayers(*jxl, stream))
+        ctx->info.holds |= ZOV_HOLDS_LAYERS;
     zovSeek(stream, start);
     if (zovPeek(stream, 1) == "\xFF") // nothing but the coded picture
         ctx->account.close(stream, stream->size);
@@ -478,6 +497,7 @@ static int zovWriteJpegXl(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 
 static const ZOV_FORMAT rows[] = {
     { "jpegxl", "JPEG XL", "jxl", ZOV_FORMAT_PROBED | ZOV_FORMAT_ACCOUNTS, zovReadJpegXl, zovWriteJpegXl,
-        zovKolorRawSaveTypes, [] { return zovCodecIsInstalled(libraryName); }, nullptr, nullptr, nullptr, zovStoresExifAndXmp },
+        zovKolorRawSaveTypes, [] { return zovCodecIsInstalled(libraryName); }, nullptr, nullptr, nullptr,
+        zovStoresExifAndXmp },
 };
 static const ZovFormatFamily family(rows);

@@ -173,7 +173,7 @@ static bool readLayout(ZOV_STREAM *stream, Layout *layout)
             layout->data = readWindow(in);
         } else if (name == "displayWindow") {
             layout->display = readWindow(in);
-        } else if (std::find(std::begin(plainAttributes), std::end(plainAttributes), name) == std::end(plainAttributes)) {
+        } else if (!std::count(std::begin(plainAttributes), std::end(plainAttributes), name)) {
             layout->unknownBytes += size;
         }
         zovSkip(stream, size);
@@ -263,7 +263,7 @@ static int zovReadOpenExr(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     const Window &data = layout.data, &display = layout.display;
     if (data.left < display.left || data.top < display.top || data.left + data.width > display.left + display.width
         || data.top + data.height > display.top + display.height)
-        ctx->account.addUnknown(stream->size); // pixels beyond the edges, for those who put pictures together
+        ctx->account.addFilm(); // pixels beyond the edges, for those who put pictures together
     ctx->account.addUnknown(layout.unknownBytes);
     ZOV_IMAGE_HEADER header = zovCodecHeader(int(layout.display.width), int(layout.display.height),
         layout.layer.channels(), layout.layer.bits, layout.compression ? ZOV_COMPRESSION_OTHER : ZOV_COMPRESSION_NONE);

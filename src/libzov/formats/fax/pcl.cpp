@@ -39,7 +39,7 @@ static int zovSavePcl(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "pcl", "Page Control Language", "pcl", 0, nullptr, zovSavePcl, zovGetPclTypes, nullptr, nullptr, nullptr, nullptr, 
+    { "pcl", "Page Control Language", "pcl", 0, nullptr, zovSavePcl, zovGetPclTypes, nullptr, nullptr, nullptr, nullptr,
         zovStoresResolution },
 };
 static const ZovFormatFamily family(rows);

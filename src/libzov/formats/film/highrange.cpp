@@ -189,6 +189,8 @@ static int loadRadiance(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, bool needsSig
     for (std::string_view line; !in.atEnd() && !(line = readTextLine(in, 511)).empty();) {
         if (line.substr(0, 6) == "GAMMA=")
             storedGamma = std::strtof(std::string(line.substr(6)).c_str(), nullptr);
+        else if (line.substr(0, 9) == "EXPOSURE=")
+            ctx->account.addMetadata(); // without it, the light can't be measured
     }
     ZOV_IMAGE_HEADER header;
     if (!readResolution(readTextLine(in, 31), &header))

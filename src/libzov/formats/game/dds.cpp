@@ -255,6 +255,9 @@ static int readMaskedPixels(
     const int bytes = (surface.bits + 7) / 8, channels = masks.alpha ? 4 : 3;
     const ZovChannelMask fields[] = { masks.red, masks.green, masks.blue, masks.alpha };
     header->bitCount = int16_t(8 * channels);
+    constexpr uint32_t tenBits = 0x3FF;
+    if (masks.red == tenBits || masks.blue == tenBits)
+        zovReportFileDepth(header, 10, channels);
     if (int status = zovLoadBegin(ctx, header))
         return status;
     std::vector<uint8_t> row(size_t(header->width) * bytes);

@@ -33,6 +33,9 @@ static int loadGimp(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         return zovLoadRefuse(ctx, "GIMP : Unsupported depth !");
     ZOV_IMAGE_HEADER header = zovImageHeader(int(width), int(height), 8, kind.description);
     header.components = int16_t(depth);
+    constexpr uint32_t usualName = 8;
+    if (headerSize > kind.headerSize + usualName)
+        ctx->account.addMetadata();
     if (int status = zovLoadBegin(ctx, &header))
         return status;
     const int status = zovSeek(stream, headerSize) ? zovReadRawLines(stream, ctx, &header) : ZOV_READ_ERROR;

@@ -44,7 +44,8 @@ struct Document {
     int64_t thumbnailOffset = 0;
     int thumbnailWidth = 0, thumbnailHeight = 0;
     size_t firstLayerChannels = 0;
-    bool namesExtraChannels = false, declaresTransparency = false, hasLayers = false, hasPaths = false;
+    bool namesExtraChannels = false, declaresTransparency = false, hasLayers = false, hasPaths = false,
+         hasNotes = false;
     std::vector<Layer> layers; // those with pixels
     bool isOneLayer = false;   // which is the whole picture, and there only for the transparency
 };
@@ -184,7 +185,7 @@ static void readLayerTable(ZOV_STREAM *stream, int64_t end, Document *psd)
 }
 
 // Documents of 16 bits leave the usual table empty and have theirs in a block behind the mask.
-static bool findLayerBlock(ZOV_STREAM *stream, int64_t end, const Document &psd)
+static bool findLayerBlock(ZOV_STREAM *stream, int64_t end, Document *psd)
 {
     constexpr std::string_view keysWithLongLengths = "LMsk Lr16 Lr32 Layr Mt16 Mt32 Mtrn Alph FMsk lnk2 FEid FXid PxSD";
     zovSkip(stream, zovReadLongBE(stream));
@@ -193,8 +194,10 @@ static bool findLayerBlock(ZOV_STREAM *stream, int64_t end, const Document &psd)
         const std::string_view signature(head, 4), key(head + 4, 4);
         if (signature != "8BIM" && signature != "8B64")
             break;
-        const bool isLong = psd.isLarge && keysWithLongLengths.find(key) != std::string_view::npos;
-        const int64_t size = isLong ? readLength(stream, psd) : zovReadLongBE(stream);
+        const bool isLong = psd->isLarge && keysWithLongLengths.find(key) != std::string_view::npos;
+        const int64_t size = isLong ? readLength(stream, *psd) : zovReadLongBE(stream);
+        constexpr int64_t emptyList = 8;
+        psd->hasNotes |= key == "Anno" && size > emptyList;
         if (key == "Lr16" || key == "Layr")
             return size > 2;
         zovSkip(stream, (size + 3) / 4 * 4);
@@ -206,7 +209,7 @@ static bool findLayerBlock(ZOV_STREAM *stream, int64_t end, const Document &psd)
 static void zovReadPsdLayers(ZOV_STREAM *stream, Document *psd)
 {
     const int64_t size = readLength(stream, *psd), end = zovTell(stream) + size;
-    if (size && (readLength(stream, *psd) || findLayerBlock(stream, end, *psd)))
+    if (size && (readLength(stream, *psd) || findLayerBlock(stream, end, psd)))
         readLayerTable(stream, end, psd);
     zovSeek(stream, end);
 }
@@ -430,6 +433,8 @@ static int zovReadPsd(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     if (int status = zovReadPsdResources(stream, &psd, ctx))
         return status;
     zovReadPsdLayers(stream, &psd);
+    if (psd.hasNotes)
+        ctx->account.addMetadata();
     if ((psd.hasLayers && !psd.isOneLayer) || psd.hasPaths)
         ctx->info.holds |= ZOV_HOLDS_LAYERS;
 

@@ -55,6 +55,14 @@ static bool isLayoutCard(std::string_view card)
         [card](std::string_view name) { return card.substr(0, name.size()) == name; });
 }
 
+// The usual library writes two comments on the format itself.
+static bool isNote(std::string_view card)
+{
+    return (card.substr(0, 8) == "COMMENT " || card.substr(0, 8) == "HISTORY ")
+        && card.find_first_not_of(' ', 8) != card.npos && card.find("FITS (Flexible Image") == card.npos
+        && card.find("and Astrophysics', volume 376") == card.npos;
+}
+
 static int zovFitsReadHeader(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, FitsHeader *header)
 {
     struct {
@@ -64,6 +72,7 @@ static int zovFitsReadHeader(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, FitsHead
         { "BZERO", &FitsHeader::zero }, { "CBLACK", &FitsHeader::black }, { "CWHITE", &FitsHeader::white },
         { "NAXIS1", &FitsHeader::width }, { "NAXIS2", &FitsHeader::height }, { "NAXIS3", &FitsHeader::depth } };
     char bytes[cardSize];
+    int notes = 0;
     while (zovRead(bytes, 1, sizeof bytes, stream) == sizeof bytes) {
         const std::string_view card(bytes, sizeof bytes);
         if (card.substr(0, 4) == "END ") {
@@ -71,6 +80,9 @@ static int zovFitsReadHeader(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, FitsHead
             return zovSeek(stream, (end + blockSize - 1) / blockSize * blockSize) ? ZOV_OK : ZOV_READ_ERROR;
         }
         header->tellsMore = header->tellsMore || !isLayoutCard(card);
+        notes += isNote(card);
+        if (notes > 1) // the first is the mark of the program that wrote the file
+            ctx->account.addMetadata();
         const std::string simple = valueOf(card, "SIMPLE");
         if (!simple.empty() && simple[0] != 'T' && simple[0] != 'F')
             return ZOV_NOT_THIS_FORMAT;

@@ -79,12 +79,50 @@ uint32_t tiffContentsOf(const TiffStructure &tiff, const TiffDirectory &page)
 {
     const auto isPicture = [&](uint64_t offset) {
         TiffDirectory directory;
-        return tiff.readDirectory(offset, &directory)
-            && !(tiff.integer(directory, SubfileType, 0) & reducedPicture);
+        return tiff.readDirectory(offset, &directory) && !(tiff.integer(directory, SubfileType, 0) & reducedPicture);
     };
     const std::vector<uint64_t> inner = subDirectoriesOf(tiff, page);
     return (tiffIsCameraRaw(tiff) ? ZOV_HOLDS_RAW : 0) | (hasPhotoshopLayers(tiff, page) ? ZOV_HOLDS_LAYERS : 0)
         | (std::any_of(inner.begin(), inner.end(), isPicture) ? ZOV_HOLDS_PICTURES : 0);
+}
+
+static SensorData sensorDataOf(const TiffStructure &tiff, const TiffDirectory &directory)
+{
+    enum { RawDataOffset = 280, JpegCompression = 7 };
+    constexpr uint64_t elsewhere = 0xFFFFFFFF, slack = 64 << 10; // some cameras round the length up
+    const bool isTiled = directory.find(TiffTag::TileOffsets);
+    const TiffEntry *places = directory.find(isTiled ? TiffTag::TileOffsets : TiffTag::StripOffsets),
+                    *sizes = directory.find(isTiled ? TiffTag::TileByteCounts : TiffTag::StripByteCounts);
+    if (!places || !sizes)
+        return SensorData::Whole;
+    std::vector<uint64_t> offsets = tiff.integers(*places);
+    const std::vector<uint64_t> lengths = tiff.integers(*sizes);
+    const TiffEntry *panasonic = directory.find(RawDataOffset);
+    if (panasonic && offsets == std::vector<uint64_t>{ elsewhere })
+        offsets = tiff.integers(*panasonic);
+    const bool isJpeg = tiff.integer(directory, TiffTag::Compression, 0) == JpegCompression;
+    for (size_t i = 0; i < std::min(offsets.size(), lengths.size()); ++i) {
+        uint8_t mark[2] = {};
+        if (offsets[i] >= tiff.size() || lengths[i] > tiff.size() - offsets[i] + slack)
+            return SensorData::EndsEarly;
+        if (isJpeg && (!tiff.read(offsets[i], mark, sizeof mark) || mark[0] != 0xFF || mark[1] != 0xD8))
+            return SensorData::Missing;
+    }
+    return SensorData::Whole;
+}
+
+SensorData tiffSensorData(const TiffStructure &tiff)
+{
+    TiffDirectory first;
+    if (!tiff.readDirectory(tiff.firstOffset(), &first))
+        return SensorData::Whole;
+    SensorData worst = sensorDataOf(tiff, first);
+    for (const uint64_t offset : subDirectoriesOf(tiff, first)) {
+        TiffDirectory directory;
+        if (tiff.readDirectory(offset, &directory) && hasSensorData(tiff, directory))
+            worst = std::max(worst, sensorDataOf(tiff, directory));
+    }
+    return worst;
 }
 
 void tiffAddMetadata(const TiffStructure &tiff, const TiffDirectory &directory, ZOV_LOAD_CONTEXT *ctx)

@@ -16,6 +16,10 @@ void tiffAccountForTags(const TiffStructure &tiff, const TiffDirectory &director
 // Adds the directory's XMP packet, and its IPTC records among the Photoshop resources, when the load wants them.
 void tiffAddTexts(const TiffStructure &tiff, const TiffDirectory &directory, ZOV_LOAD_CONTEXT *ctx);
 
+// Of a camera raw file. What is missing is no error to its decoder, which shows whatever lies in memory.
+enum class SensorData { Whole, EndsEarly, Missing };
+SensorData tiffSensorData(const TiffStructure &tiff);
+
 struct TiffPreview {
     uint64_t offset = 0;
     uint64_t size = 0; // 0 when there is none

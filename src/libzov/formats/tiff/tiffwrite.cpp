@@ -19,7 +19,7 @@ enum Option { NoCompression, PackBits, Lzw, LzwPrediction, Deflate, JpegOrGroup3
 
 const char software[32] = "VELLUMKIT (c) Vistoria (libzov)";
 
-// The camera's notes hold offsets from the start of the EXIF data, so the file has them at the same place, if that is free.
+// The camera's notes hold offsets from the start of the EXIF data, so the file has them at that place, if it is free.
 struct CameraNotes {
     uint32_t offset = 0, size = 0;
 };

@@ -108,6 +108,8 @@ static int loadXpm(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     if (int status = readColors(stream->file, count, codeLength, &colors))
         return status;
 
+    if (sizes.find("XPMEXT") != sizes.npos)
+        ctx->account.addMetadata();
     const bool indexed = count <= 256;
     ZOV_IMAGE_HEADER header = zovImageHeader(width, height,
         indexed                           ? zovBitsForColors(count)

@@ -159,6 +159,9 @@ static int zovReadXwd(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     ZOV_IMAGE_HEADER header = zovImageHeader(
         int(xwd.width), int(xwd.height), indexed ? int(xwd.depth) : 24, descriptions[std::min(xwd.visualClass, 6u)]);
     header.flags = indexed ? ZOV_LINE_BYTE_PER_PIXEL : 0;
+    constexpr uint32_t deepScreen = 30;
+    if (xwd.depth == deepScreen)
+        zovReportFileDepth(&header, 10, 3);
     if (int status = zovLoadBegin(ctx, &header))
         return status;
     const int status = readLines(stream, ctx, xwd);

@@ -297,7 +297,7 @@ static int zovWriteIco(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 static const ZOV_FORMAT rows[] = {
     { "ico", "Windows Icon", "ico", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, loadIcon, zovWriteIco, zovIcoSaveTypes,
         nullptr, nullptr, &zovIcoMultiPageWriter },
-    { "cur", "Windows Cursor", "cur", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadIco },
-    { "ani", "Windows Animated Cursor", "ani", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadAni },
+    { "cur", "Windows Cursor", "cur", ZOV_FORMAT_PROBED, zovReadIco },
+    { "ani", "Windows Animated Cursor", "ani", ZOV_FORMAT_PROBED, zovReadAni },
 };
 static const ZovFormatFamily family(rows);

@@ -13,7 +13,11 @@
 
 using platform::PendingFile;
 
-static const char openFilesFolder[] = "/proc/self/fd/";
+// By our number, so that a helper program that reads such a file finds it too
+static std::string openFilesFolder()
+{
+    return "/proc/" + std::to_string(getpid()) + "/fd/";
+}
 
 // With its last "/".
 static std::string folderOf(const std::string &path)
@@ -48,7 +52,7 @@ PendingFile::~PendingFile()
 bool PendingFile::create(const std::string &targetPath, unsigned permissions)
 {
     constexpr int access = O_RDWR | O_CLOEXEC;
-    static const bool canNameLater = ::access(openFilesFolder, X_OK) == 0;
+    static const bool canNameLater = ::access(openFilesFolder().c_str(), X_OK) == 0;
     target = targetPath;
     // Replacing a pending file would leave its owner to give the permissions to, and wait for, one that is gone.
     kind = isPendingFile(target) ? Borrowed : Nameless;
@@ -58,7 +62,7 @@ bool PendingFile::create(const std::string &targetPath, unsigned permissions)
         file = open(folderOf(target).c_str(), access | O_TMPFILE, permissions);
 
     if (file >= 0) {
-        provisionalPath = kind == Borrowed ? target : openFilesFolder + std::to_string(file);
+        provisionalPath = kind == Borrowed ? target : openFilesFolder() + std::to_string(file);
     } else if (kind == Nameless) {
         kind = Hidden;
         const std::string name = hiddenNameBeside(target);
@@ -128,7 +132,7 @@ PendingFile::Result PendingFile::renameTheHidden(bool replace)
 bool platform::isNamelessFile(const std::string &path)
 {
     struct stat status;
-    return path.rfind(openFilesFolder, 0) == 0 && stat(path.c_str(), &status) == 0 && S_ISREG(status.st_mode)
+    return path.rfind(openFilesFolder(), 0) == 0 && stat(path.c_str(), &status) == 0 && S_ISREG(status.st_mode)
         && status.st_nlink == 0;
 }
 

@@ -31,6 +31,7 @@ struct ConvertSettings {
     bool keepMeta = false;
     bool keepICC = false;
     bool delOrg = false;
+    bool originalsGoLater = false; // when the results have been delivered
     bool useRecycleBin = true;
     bool multipage = false;
     bool allPages = false;

@@ -1,5 +1,6 @@
 #include "tools/convert/engine/convertthread.h"
 
+#include "core/appsettings.h"
 #include "core/filenames.h"
 #include "core/jobsettings.h"
 #include "core/myfileattribute.h"
@@ -11,14 +12,18 @@
 #include "image/sidecarplaces.h"
 #include "image/zovfrontend.h"
 #include "items/operations/catalogmarks.h"
+#include "items/operations/exporttarget.h"
 #include "items/operations/fileoperation.h"
-#include "items/operations/replacedsidecars.h"
+#include "items/operations/renamefile.h"
+#include "libzov/core/filecontents.h"
+#include "libzov/core/resultlook.h"
 #include "metadata/iptc/iptcblocks.h"
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/sidecars.h"
 #include "platform/filecopy.h"
 #include "platform/paths.h"
 #include "platform/replacementfile.h"
+#include "platform/shell.h"
 #include "platform/trace.h"
 #include "tools/convert/engine/memorygate.h"
 #include "tools/convert/engine/reducedload.h"
@@ -40,6 +45,7 @@ struct ConvertInput {
     std::atomic<int> openItems;
     std::atomic<bool> whole;    // all that it shows is in a result elsewhere
     std::atomic<uint> losses{}; // Loss::Flag: what none of the results holds
+    std::atomic<bool> unseen{}; // whether a result opens, nobody here can tell
     bool spared = false;        // a result would have had its name
     QStringList results;        // saved; under the thread's stateMutex
 };
@@ -440,6 +446,7 @@ bool ConvertThread::applySteps(const ConvertItem &item, ConvertPage &page)
         // The profile belongs to the colours.
         if (const ZOV_METADATA_BLOCK *profile = zovFindIccBlock(page.bitmap.metadata))
             zovSetMetadataBlock(&page.written, profile->type, profile->data, profile->size);
+        page.info.info.holds &= ~ZOV_HOLDS_DATA;
         page.output.metadata = page.written;
         page.output.comment = nullptr;
     }
@@ -471,6 +478,61 @@ static bool isOnDisk(const QString &path)
     QFile file(path);
     return file.open(QIODevice::ReadOnly) && platform::syncToDisk(file.handle())
         && platform::syncFolderOf(QFile::encodeName(path).toStdString());
+}
+
+static int statusOf(platform::PendingFile::Result published)
+{
+    return published == platform::PendingFile::Done     ? ZOV_OK
+        : published == platform::PendingFile::NameTaken ? ZOV_NAME_TAKEN
+                                                        : ZOV_WRITE_ERROR;
+}
+
+// Before an original may go for it, now or later.
+int ConvertThread::checkResult(const ConvertItem &item, const QString &path, const ZovWrittenPicture &written)
+{
+    if (settings.delOrg && !isOnDisk(path))
+        return ZOV_WRITE_ERROR;
+    const ZovLook look = settings.delOrg || settings.originalsGoLater
+        ? zovLookAtResult(QFile::encodeName(path), written)
+        : ZovLook::Opens;
+    if (look == ZovLook::CannotTell)
+        item.input->unseen = true;
+    return look == ZovLook::Broken ? ZOV_RESULT_UNREADABLE : ZOV_OK;
+}
+
+// Of an original that is to be deleted, a result of the same name takes the place only when the original is in the
+// recycle bin. One that can't go there keeps its name. With `fits`, a result that doesn't is given up.
+int ConvertThread::writeResult(const ConvertItem &item, const ZovWrittenPicture &written, const Write &write,
+    const std::function<bool(qint64 size)> &fits)
+{
+    const ConvertInput &input = *item.input;
+    const ExportTarget target(input.path, item.name.path);
+    const bool toRecycleBin
+        = target.isSource && settings.delOrg && settings.useRecycleBin && item.name.kind == OutputNaming::Name::New;
+    int status;
+    if (toRecycleBin || fits) {
+        platform::ReplacementFile result(target.path, item.name.as);
+        status = result.path().isEmpty() ? int(ZOV_CANNOT_CREATE) : write(result.path(), platform::WriteAs::ownFile());
+        if (!status && fits && !fits(QFileInfo(result.path()).size()))
+            return DoesNotFit;
+        if (!status && target.exists && zovLookAtResult(QFile::encodeName(result.path()), written) == ZovLook::Broken)
+            status = ZOV_RESULT_UNREADABLE;
+        if (!status && toRecycleBin && QFileInfo(input.path).metadataChangeTime() != input.changed)
+            status = ZOV_NAME_TAKEN;
+        // At no time is the name without a file, nor the original without a name.
+        const QString original = toRecycleBin ? AppSettings::instance()->copyNameFor(target.path) : QString();
+        if (!status)
+            status = statusOf(result.commit(original));
+        if (!status && toRecycleBin && !(isOnDisk(target.path) && platform::moveToTrash({ original }, nullptr))) {
+            platform::renameEntry(original, target.path, true);
+            status = ZOV_NAME_TAKEN;
+        }
+    } else {
+        status = write(target.path, item.name.as);
+    }
+    if (!status)
+        target.forgetReplaced();
+    return status;
 }
 
 // A name that is taken when the result appears counts as taken: another run may have had the same plan.
@@ -508,9 +570,10 @@ static QString firstFileOf(const QString &result)
 
 static bool choosesProfile(const ProcessEntry &step)
 {
+    if (qstrcmp(step.process->name(), "ICC convert") != 0)
+        return false;
     const QString profile = step.params.text("output_profile");
-    return !qstrcmp(step.process->name(), "ICC convert") && !profile.isEmpty()
-        && profile.compare("*srgb", Qt::CaseInsensitive) != 0;
+    return !profile.isEmpty() && profile.compare("*srgb", Qt::CaseInsensitive) != 0;
 }
 
 int ConvertThread::convertPage(ConvertItem &item)
@@ -527,23 +590,21 @@ int ConvertThread::convertPage(ConvertItem &item)
     QString path;
     SaveKind kind = Written;
     bool replacesInput = false;
-    std::vector<ReplacedPicture> replaced;
     int status = writeUnderFreeName(item, [&] {
         path = item.name.path;
-        replaced = { { input, path }, { input, item.name.copyPath } };
         replacesInput = platform::samePath(path, input);
         return mayReplace || !replacesInput ? saveImage(item, page, &path, &kind) : int(OriginalStays);
     });
     if (status == ZOV_ABORTED && stopped)
         return status;
-    if (!status && kind != InputKept)
-        replaced[kind == InputCopied].discard();
     if (!status)
         path = firstFileOf(path);
     if (!status && settings.orgDate && kind == Written)
         original.applyTo(path, MyFileAttribute::CreationTime);
-    if (!status && settings.delOrg && !isOnDisk(path))
-        status = ZOV_WRITE_ERROR;
+    if (!status && kind == Written)
+        status = checkResult(item, path, { item.format, page.output.width, page.output.height });
+    if (!status && replacesInput && kind == Written)
+        path = withChosenCase(item);
     // Layers make one picture together.
     if (!settings.allPages && !(page.info.info.holds & ZOV_HOLDS_LAYERS))
         page.report["pictures"] = page.info.info.imageCount;
@@ -565,31 +626,30 @@ int ConvertThread::saveImage(const ConvertItem &item, const ConvertPage &page, Q
 {
     const ZOV_SAVE_PARAMS params = saveParamsFor(item, page);
     const QString &input = item.input->path;
-    if (!settings.checkFilesize)
-        return ZOV::save(*path, item.name.as, &page.output, &params);
-
+    const auto write = [&](const QString &target, const platform::WriteAs &as) {
+        return ZOV::save(target, as, &page.output, &params);
+    };
+    const auto isNotLarger = [&](qint64 size) { return size <= QFileInfo(input).size(); };
     *kind = Written;
-    platform::ReplacementFile result(*path, item.name.as);
-    if (result.path().isEmpty())
-        return ZOV_CANNOT_CREATE;
-    if (int status = ZOV::save(result.path(), platform::WriteAs::ownFile(), &page.output, &params))
+    const int status = writeResult(item, { item.format, page.output.width, page.output.height }, write,
+        settings.checkFilesize ? std::function<bool(qint64)>(isNotLarger) : nullptr);
+    if (status != DoesNotFit)
         return status;
-    if (QFileInfo(input).size() >= QFileInfo(result.path()).size()) {
-        const auto published = result.commit();
-        return published == platform::PendingFile::Done     ? ZOV_OK
-            : published == platform::PendingFile::NameTaken ? ZOV_NAME_TAKEN
-                                                            : ZOV_WRITE_ERROR;
-    }
 
     *path = item.name.copyPath;
-    *kind = platform::samePath(*path, input) ? InputKept : InputCopied;
-    if (*kind == InputKept || platform::copyFile(input, *path, item.name.copyAs))
+    const ExportTarget target(input, *path);
+    *kind = target.isSource ? InputKept : InputCopied;
+    if (*kind == InputKept)
         return ZOV_OK;
+    if (platform::copyFile(input, *path, item.name.copyAs)) {
+        target.forgetReplaced();
+        return ZOV_OK;
+    }
     const bool isTaken = isNameTaken(*path) && !item.name.copyAs.mayReplace(QFile::encodeName(*path).toStdString());
     return isTaken ? int(ZOV_NAME_TAKEN) : int(CannotCopy);
 }
 
-int ConvertThread::writeAllPages(ConvertItem &item)
+int ConvertThread::writeAllPages(ConvertItem &item, const QString &path, const platform::WriteAs &as)
 {
     void *file = nullptr;
     int status = ZOV_OK;
@@ -604,7 +664,7 @@ int ConvertThread::writeAllPages(ConvertItem &item)
         }
         const ZOV_SAVE_PARAMS params = saveParamsFor(item, page);
         if (!file)
-            file = ZOV::beginMultiPage(item.name.path, item.name.as, item.pageCount, &params);
+            file = ZOV::beginMultiPage(path, as, item.pageCount, &params);
         status = stopped ? int(ZOV_ABORTED) : file ? ZOV::addPage(file, &page.output, &params) : int(ZOV_CANNOT_CREATE);
     }
     if (!status && beginWriting(item))
@@ -617,19 +677,17 @@ int ConvertThread::writeAllPages(ConvertItem &item)
 int ConvertThread::convertAllPages(ConvertItem &item)
 {
     const MyFileAttribute original(item.input->path);
-    std::vector<ReplacedPicture> replaced;
-    int status = writeUnderFreeName(item, [&] {
-        replaced = { { item.input->path, item.name.path } };
-        return writeAllPages(item);
-    });
-    if (!status)
-        replaced.front().discard();
-    const QString &path = item.name.path;
+    const ZovWrittenPicture written = { item.format, 0, 0, item.pageCount };
+    const Write write = [&](const QString &path, const platform::WriteAs &as) { return writeAllPages(item, path, as); };
+    int status = writeUnderFreeName(item, [&] { return writeResult(item, written, write, nullptr); });
+    QString path = item.name.path;
     const bool replacesInput = platform::samePath(path, item.input->path);
     if (!status && settings.orgDate)
         original.applyTo(path, MyFileAttribute::Times);
-    if (!status && settings.delOrg && !isOnDisk(path))
-        status = ZOV_WRITE_ERROR;
+    if (!status)
+        status = checkResult(item, path, written);
+    if (!status && replacesInput)
+        path = withChosenCase(item);
     reportSaved(item, path, {}, status, Written);
     if (replacesInput) {
         item.input->whole = false;
@@ -637,6 +695,15 @@ int ConvertThread::convertAllPages(ConvertItem &item)
             reportLosses(item);
     }
     return status;
+}
+
+// Once the input has been replaced. Its path then.
+QString ConvertThread::withChosenCase(const ConvertItem &item) const
+{
+    const QString &path = item.name.path, folder = folderOfPath(path);
+    const bool isRenamed = !item.name.newCase.isEmpty()
+        && renameItemFileWithCompanions(folder, FileOperation::File(path), item.name.newCase);
+    return isRenamed ? folder + item.name.newCase : path;
 }
 
 void ConvertThread::reportSaved(const ConvertItem &item, const QString &path, MapInfo report, int status, SaveKind kind)
@@ -662,17 +729,19 @@ void ConvertThread::finishInput(const ConvertItem &item)
     if (!item.input->whole || stopped)
         return;
     const uint losses = item.input->losses, guarded = losses & Loss::Guarded;
-    const QString whyItStays = guarded ? tr("The original stays, since the result lacks %1")
-                                             .arg(Loss::names(losses & (Loss::Guarded | Loss::Original | Loss::Pictures)))
-                                       : QString();
+    const QString whyItStays = guarded
+        ? tr("The original stays, since the result lacks %1")
+              .arg(Loss::names(losses & (Loss::Guarded | Loss::Original | Loss::Pictures)))
+        : item.input->unseen ? tr("The original stays, since the result can't be opened here")
+                             : QString();
     const ConvertedInput original = { path, item.input->changed, lossText(item), whyItStays };
     {
         const QMutexLocker lock(&stateMutex);
         wholeInputs.append(original);
     }
-    if (guarded && (settings.delOrg || item.input->spared))
+    if (!whyItStays.isEmpty() && (settings.delOrg || item.input->spared))
         emit info(reportIndex(item.input->index), path, whyItStays);
-    if (guarded || !settings.delOrg)
+    if (!whyItStays.isEmpty() || !settings.delOrg)
         return;
     for (const QString &result : qAsConst(item.input->results))
         giveMarksToCopy(path, result);

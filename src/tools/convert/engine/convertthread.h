@@ -21,6 +21,7 @@ class MemoryGate;
 struct ConvertInput;
 struct ConvertItem;
 struct ConvertPage;
+struct ZovWrittenPicture;
 
 class ConvertThread : public QThread {
     Q_OBJECT
@@ -83,6 +84,8 @@ protected:
 private:
     // With "keep the original if the result is larger" it may be the input that stays, or a copy of it.
     enum SaveKind { Written, InputCopied, InputKept };
+    static constexpr int DoesNotFit = -515;
+    using Write = std::function<int(const QString &path, const platform::WriteAs &as)>; // answers a status
 
     int askAboutOverwriting(const QString &path);
     QList<ConvertItem> planInput(int index);
@@ -90,11 +93,15 @@ private:
     bool beginWriting(ConvertItem &item);
     int convertPage(ConvertItem &item);
     int convertAllPages(ConvertItem &item);
-    int writeAllPages(ConvertItem &item);
+    int writeAllPages(ConvertItem &item, const QString &path, const platform::WriteAs &as);
     int loadPage(const ConvertItem &item, int page, ConvertPage *result);
     bool applySteps(const ConvertItem &item, ConvertPage &page);
     ZOV_SAVE_PARAMS saveParamsFor(const ConvertItem &item, const ConvertPage &page);
     int writeUnderFreeName(ConvertItem &item, const std::function<int()> &write);
+    int writeResult(const ConvertItem &item, const ZovWrittenPicture &written, const Write &write,
+        const std::function<bool(qint64 size)> &fits);
+    int checkResult(const ConvertItem &item, const QString &path, const ZovWrittenPicture &written);
+    QString withChosenCase(const ConvertItem &item) const;
     int saveImage(const ConvertItem &item, const ConvertPage &page, QString *path, SaveKind *kind);
     void reportSaved(const ConvertItem &item, const QString &path, MapInfo info, int status, SaveKind kind);
     void noteLosses(const ConvertItem &item, const ConvertPage &page);

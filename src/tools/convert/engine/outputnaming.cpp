@@ -102,10 +102,23 @@ OutputNaming::Name OutputNaming::outputFileName(const Source &source)
     if (target.name.isEmpty())
         target.name = PathParts(input).baseName;
     changeCase(settings.nameCase, target.name, target.extension);
+    takeNameOfInput(input, target, name);
 
     makeFolder(target.folder, settings.delOrg);
     decide(source, input, target, name);
     return name;
+}
+
+// Most cameras write "IMG_1.JPG". For the user, "IMG_1.jpg" is that photo, and no file beside it.
+void OutputNaming::takeNameOfInput(const QString &input, Target &target, Name &name) const
+{
+    const PathParts own(input);
+    if (target.folder != own.folder || target.name != own.baseName || target.extension == own.extension
+        || target.extension.compare(own.extension, Qt::CaseInsensitive))
+        return;
+    if (settings.nameCase != NameCase::Unchanged)
+        name.newCase = fileNameOfPath(target.path());
+    target.extension = own.extension;
 }
 
 static QString annotationOf(const QString &path)

@@ -38,7 +38,8 @@ public:
         // Where the input's copy goes if it is smaller than the result.
         QString copyPath;
         platform::WriteAs copyAs = platform::WriteAs::newFile();
-        QString stem; // without the number that a taken name gets
+        QString stem;    // without the number that a taken name gets
+        QString newCase; // the name that a replaced input gets afterwards; empty: it keeps its own
         int counter = 0;
     };
 
@@ -58,6 +59,7 @@ private:
     QString inputRoot() const;
     QString outputFolder(const QString &inputFolder) const;
     void fillFromTemplate(const Source &source, const QString &input, Target &target);
+    void takeNameOfInput(const QString &input, Target &target, Name &name) const;
     QString numberedByFolder(QString name, const QString &folder);
     void decide(const Source &source, const QString &input, const Target &target, Name &name);
     void follow(int answer, const platform::WriteAs &existing, const Target &target, Name &name);

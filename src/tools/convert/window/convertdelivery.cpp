@@ -63,9 +63,10 @@ bool ConvertDelivery::deliver(QWidget *parent, const Log &log)
 bool ConvertDelivery::sendMail(QWidget *parent)
 {
     const QPointer<DlgEmail> dialog = new DlgEmail(parent);
-    const bool sent = dialog->execAndSend(pictureSources(resultFiles()), target, false);
+    const Email::Result result = dialog->execAndSend(pictureSources(resultFiles()), target, false);
     delete dialog;
-    return sent;
+    leftToMailProgram = result == Email::InMailProgram;
+    return result != Email::NotSent;
 }
 
 static bool mayWrite(const QString &path, QWidget *parent, const QString &title, const QString &question)

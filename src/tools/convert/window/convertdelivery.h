@@ -24,6 +24,8 @@ public:
     QString folder() const;
     // May ask the user. Writes into the log what was done, or where the results have stayed.
     bool deliver(QWidget *parent, const Log &log);
+    // Which may do nothing with the mail, so the originals are still the only copies.
+    bool isLeftToMailProgram() const { return leftToMailProgram; }
     // Also those that have not been delivered.
     void dropResults() { results.setAutoRemove(true); }
     // With its last "/", when a ZIP file was written.
@@ -39,4 +41,5 @@ private:
     const QString target;
     QTemporaryDir results;
     QString packedFolder;
+    bool leftToMailProgram = false;
 };

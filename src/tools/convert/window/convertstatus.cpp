@@ -65,6 +65,7 @@ bool ConvertStatus::start(ConvertSettings settings, const ConvertRunOptions &run
     options = runOptions;
     // As long as the results are in a temporary folder, the originals are the only copies.
     deletesAfterDelivery = delivery && settings.delOrg;
+    settings.originalsGoLater = deletesAfterDelivery;
     settings.delOrg = settings.delOrg && !delivery;
     useRecycleBin = settings.useRecycleBin;
     inputFiles = settings.inputs.size();
@@ -240,8 +241,12 @@ void ConvertStatus::endRun()
             if (alive)
                 write(line);
         });
-        if (alive && delivered && deletesAfterDelivery)
-            deleteDelivered();
+        if (alive && delivered && deletesAfterDelivery) {
+            if (handing->isLeftToMailProgram())
+                write(tr("The originals stay, since the mail program doesn't tell whether the mail has been sent."));
+            else
+                deleteDelivered();
+        }
         if (!alive) {
             // Nobody has been told where they are, and all originals are still there.
             handing->dropResults();

@@ -126,20 +126,25 @@ void HotFolders::takeContent(const Content &content)
 {
     const QString &path = content.folder;
     Files known;
-    QSet<QString> ownResults;
+    std::map<QString, ShownVersion> &ownResults = results[path];
+    // A file that comes back after it was deleted is a new one.
+    for (auto result = ownResults.begin(); result != ownResults.end();)
+        result = content.files.contains(result->first) ? std::next(result) : ownResults.erase(result);
     for (auto file = content.files.begin(); file != content.files.end(); ++file) {
         const QString &name = file.key();
-        if (results.value(path).contains(name))
-            ownResults.insert(name);
-        else if (folders[path].knownFiles.value(name) == *file)
+        if (const auto result = ownResults.find(name); result != ownResults.end()) {
+            const FileVersion own = result->second.noted();
+            if (own == FileVersion() || Version(own.size, own.modified) == *file)
+                continue;
+            ownResults.erase(result);
+        }
+        if (folders[path].knownFiles.value(name) == *file)
             known.insert(name, *file);
         // The watcher reports the folder once more when the file has been written.
         else if (!newFiles.contains(name) && !content.beingWritten.contains(name))
             newFiles.insert(name, *file);
     }
-    // A file that comes back after it was deleted is a new one.
     folders[path].knownFiles = known;
-    results.insert(path, ownResults);
     for (const QString &subfolder : content.subfolders) {
         if (!folders.contains(subfolder)) {
             watch(subfolder, {}, false);
@@ -212,7 +217,7 @@ QStringList HotFolders::takeNewFiles()
 
 void HotFolders::noteResult(const QString &path)
 {
-    results[platform::withoutLastSlash(folderOfPath(path))].insert(path);
+    results[platform::withoutLastSlash(folderOfPath(path))][path].note(path);
     newFiles.remove(path);
 }
 

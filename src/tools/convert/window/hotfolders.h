@@ -4,13 +4,14 @@
 // disk doesn't answer holds up nobody.
 #pragma once
 
+#include "image/fileversion.h"
 #include "platform/folderwatcher.h"
 
-#include <QHash>
 #include <QMap>
 #include <QSet>
 #include <QTimer>
 
+#include <map>
 #include <memory>
 
 class HotFolders : public QObject {
@@ -25,7 +26,7 @@ public:
     QStringList takeNewFiles();
     // Reports again what is still waiting, after some seconds.
     void remind();
-    // The program wrote this file itself. It may lie in a watched folder, but is no new work, whoever changes it later.
+    // The program wrote this file itself. It may lie in a watched folder, but is no new work until others write it.
     void noteResult(const QString &path);
 
 public slots:
@@ -65,8 +66,9 @@ private:
     QMap<QString, Folder> folders; // by path, without the last "/"
     QStringList extensions;
     Files newFiles;
-    QStringList wholeFiles;                // of the new ones
-    QHash<QString, QSet<QString>> results; // by folder, which may not be watched yet
+    QStringList wholeFiles; // of the new ones
+    // By folder, which may not be watched yet, and path
+    std::map<QString, std::map<QString, ShownVersion>> results;
     QStringList changedFolders;
     std::unique_ptr<QObject> reading; // waits for the answers of the disks
     QTimer directoryTimer;

@@ -1,0 +1,71 @@
+#include "items/operations/exporttarget.h"
+
+#include "core/filenames.h"
+#include "core/pathparts.h"
+#include "disk/sidefiles/companionfiles.h"
+#include "disk/sidefiles/descriptionfile.h"
+#include "image/losses.h"
+#include "image/zovfrontend.h"
+#include "items/model/itemmodelmanager.h"
+#include "items/operations/replacedsidecars.h"
+#include "platform/paths.h"
+#include "widgets/diskanswer.h"
+
+#include <QCoreApplication>
+#include <QMutex>
+
+ExportTarget::ExportTarget(const QString &source, const QString &path)
+    : path(path)
+    , as(platform::WriteAs::thisFile(path))
+    , exists(isNameTaken(path))
+    , isSource(exists && platform::samePath(path, source))
+{
+    assertMayWaitForDisk();
+    if (!exists)
+        return;
+    ZOV::readInfo(path, replaced);
+    isOther = !isSource && !isSamePhoto(source, path);
+    CompanionFinder finder;
+    if (isOther)
+        sidecars = sidecarsOfReplaced(source, path, { path }, finder);
+}
+
+uint ExportTarget::losses(const ZOV_BITMAP *picture, const ZOV_SAVE_PARAMS &params, uint known) const
+{
+    constexpr uint ofAll = Loss::Original | Loss::Pictures,
+                   ofSource
+        = Loss::Channels | Loss::Depth | Loss::ColorModel | Loss::Colors | Loss::Transparency | Loss::Quality;
+    if (!replaced.isValid())
+        return 0;
+    return isSource ? (Loss::of(replaced, picture, params) | known) & (ofAll | ofSource)
+                    : Loss::of(replaced, picture, params) & ofAll;
+}
+
+QString ExportTarget::question(uint losses) const
+{
+    const QString text = QCoreApplication::translate("QFileDialog", "%1 already exists.\nDo you want to replace it?")
+                             .arg(fileNameOfPath(path));
+    return losses ? text + "\n\n" + QCoreApplication::translate("Loss", "It would lose %1.").arg(Loss::names(losses))
+                  : text;
+}
+
+void ExportTarget::forgetReplaced() const
+{
+    if (!isOther)
+        return;
+    const auto discard = [this] {
+        static QMutex mutex; // the descriptions of a folder are read and written as a whole
+        const QMutexLocker lock(&mutex);
+        discardSidecars(sidecars);
+        DescriptionFile descriptions(folderOfPath(path));
+        if (!descriptions.description(path).isEmpty()) {
+            descriptions.removeEntry(path);
+            descriptions.save();
+        }
+    };
+    if (isGuiThread())
+        runLongWork(QString(), [&](LongWork &) { discard(); });
+    else
+        discard();
+    ItemModelManager::instance()->forgetMarks(path);
+}
