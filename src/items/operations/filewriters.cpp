@@ -90,9 +90,9 @@ Written writeChange(const QString &path, const MetadataChange &change, bool keep
     return rewriteFile(path, keepDates, [&] { return changeMetadata(path, change, options, WriteAlsoFile); });
 }
 
-Written writeIntoFile(const QString &path, const MetadataChange &change, bool keepDates)
+Written writeIntoFile(const QString &path, const MetadataChange &change, bool keepDates, int flags)
 {
-    return rewriteFile(path, keepDates, [&] { return changeFile(path, change, WriteAnyFormat); });
+    return rewriteFile(path, keepDates, [&] { return changeFile(path, change, flags | WriteAnyFormat); });
 }
 
 Written writeXmpFields(const QString &path, const QVariantMap &fields, const MetadataUpdateOptions &options, int flags)
@@ -290,7 +290,7 @@ static bool repeatDates(const QString &path, const EditedMetadata &former, const
             && (!(takenInIptc || digitizedInIptc)
                 || storeIptcRecord(blocks, &record, options.utf8Save, zovIptcDigestIsCurrent(*blocks)));
     };
-    return changeFile(path, change, WriteAnyFormat);
+    return changeFile(path, change, WriteAnyFormat | WriteRepeated);
 }
 
 // Ext4 has no date before 1901 and a memory card none before 1980: they store the first one that they have.

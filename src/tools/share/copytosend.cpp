@@ -18,11 +18,11 @@ CopyResult writeCopyToSend(
     if (!box.isEmpty()
         && zovResizeFit(record, nullptr, box.width(), box.height(), ZOV_FIT_KEEP_RATIO, ZOV_RESIZE_LANCZOS) != ZOV_OK)
         return CopyResult::NotSaved;
-    int format = info.formatIndex();
-    if (formatName || !zovFormatIsWritable(format))
-        format = zovGetFormatIndexByName(formatName ? formatName : "png");
+    const bool becomesPng = !formatName && !zovFormatIsWritable(info.formatIndex());
+    const int format = formatName || becomesPng ? zovGetFormatIndexByName(formatName ? formatName : "png")
+                                                : info.formatIndex();
     const SaveSettings &settings = LoadOptions::instance()->saveSettings;
     const bool saved = copy.open()
         && ZOV::saveWithSettings(copy.fileName(), platform::WriteAs::ownFile(), record, format, settings) == ZOV_OK;
-    return saved ? CopyResult::Written : CopyResult::NotSaved;
+    return !saved ? CopyResult::NotSaved : becomesPng ? CopyResult::WrittenAsPng : CopyResult::Written;
 }

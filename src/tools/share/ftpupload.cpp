@@ -157,16 +157,24 @@ FtpSession::Result FtpUpload::findFile(FtpSession &session, const QString &path)
 bool FtpUpload::send(FtpSession &session, int index)
 {
     const File &file = files[index];
-    const QString &path = file.picture.path, name = fileNameOfPath(path), target = folder + file.remoteName;
+    const QString &path = file.picture.path, name = fileNameOfPath(path);
     const QString failure = tr("The file %1 could not be sent.").arg(name);
     if (!QFile::exists(path)) {
         emit problem(tr("The file called %1 doesn't exist.").arg(path));
         return true;
     }
+    QTemporaryFile copy;
+    const CopyResult resized = profile.resize
+        ? writeCopyToSend(file.picture, { profile.width, profile.height }, nullptr, true, copy)
+        : CopyResult::NotLoaded;
+    const bool hasCopy = resized == CopyResult::Written || resized == CopyResult::WrittenAsPng;
+    // As "photo.nef.png", since a "photo.png" may lie beside the raw file.
+    const QString remoteName = file.remoteName + (resized == CopyResult::WrittenAsPng ? ".png" : "");
+    const QString target = folder + remoteName;
     if (!profile.overwrite && !file.isOurs) {
         const FtpSession::Result result = findFile(session, target);
         if (result == FtpSession::Done) {
-            QString text = tr("The file called %1 already exists.").arg(file.remoteName);
+            QString text = tr("The file called %1 already exists.").arg(remoteName);
             qint64 size = -1;
             if (!profile.resize && session.findFile(target, &size) == FtpSession::Done && size >= 0
                 && size != QFileInfo(path).size()) {
@@ -182,10 +190,7 @@ bool FtpUpload::send(FtpSession &session, int index)
         }
     }
     emit fileStarted(index);
-    QTemporaryFile copy;
-    const bool resized = profile.resize
-        && writeCopyToSend(file.picture, { profile.width, profile.height }, nullptr, true, copy) == CopyResult::Written;
-    QFile content(resized ? copy.fileName() : path);
+    QFile content(hasCopy ? copy.fileName() : path);
     if (!content.open(QIODevice::ReadOnly)) {
         emit problem(tr("Unable to load the file %1: %2.").arg(name, content.errorString()));
         return true;

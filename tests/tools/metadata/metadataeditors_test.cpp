@@ -170,7 +170,9 @@ private slots:
             const QByteArray credit = mode == IptcOnly ? "Old" : "Credit " + QByteArray::number(mode);
             const QByteArrayList tags{ "-s3", "-XMP:City", "-XMP:Credit", "-XMP:Headline", "-XMP:History",
                 "-XMP:Subject" };
-            const QByteArray keywords = mode == IptcOnly ? "" : mode == IptcAndXmp ? "key 1\n" : "key 1, key 2\n";
+            // The first ones would hide those that the photo has.
+            const QByteArray all = "sea 1, sand, key 0, key 1";
+            const QByteArray keywords = mode == IptcOnly ? "" : mode == IptcAndXmp ? all + '\n' : all + ", key 2\n";
             QCOMPARE(ExifTool::instance()->run(folder + "1.xmp", tags), "Newer\n" + credit + "\nkept\n" + keywords);
         }
     }

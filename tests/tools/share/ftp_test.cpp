@@ -146,7 +146,10 @@ private slots:
         profile.width = profile.height = 100;
         QVERIFY(startServer());
         QVERIFY(writeJpeg(at("tall.jpg"), quadrants(400, 200), 8));
-        QVERIFY(send({ { at("photo.png"), "photo.png" }, { at("tall.jpg"), "tall.jpg" }, { at("a b.txt"), "a.txt" } })
+        QVERIFY(writeFile(at("drawing.svg"),
+            "<svg xmlns='http://www.w3.org/2000/svg' width='200' height='100'><rect width='9' height='9'/></svg>"));
+        QVERIFY(send({ { at("photo.png"), "photo.png" }, { at("tall.jpg"), "tall.jpg" }, { at("a b.txt"), "a.txt" },
+                         { at("drawing.svg"), "drawing.svg" } })
                     .sentAll);
         QCOMPARE(QImage(at("server/photo.png")).size(), QSize(100, 50));
         Bitmap tall;
@@ -154,6 +157,9 @@ private slots:
         QCOMPARE(tall.size(), QSize(50, 100));
         QVERIFY(zovHasMetadataBlock(tall.metadata(), ZOV_BLOCK_EXIF));
         QCOMPARE(readFile(at("server/a.txt")), QByteArray("first"));
+        // Nobody could open a PNG that is called otherwise.
+        QCOMPARE(QImage(at("server/drawing.svg.png"), "PNG").size(), QSize(100, 50));
+        QVERIFY(!QFile::exists(at("server/drawing.svg")));
     }
 
     void filesOfOneNameGetNumbers()

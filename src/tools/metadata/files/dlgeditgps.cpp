@@ -151,7 +151,8 @@ Written writePosition(const QString &path, const Position &position)
     if (!ExifTool::instance()->succeeded())
         return Written::Failed;
     return writeIntoFile(
-        path, [&](ZOV_METADATA_BLOCK **blocks) { return repeatInXmp(position, blocks); }, settings->metaKeepDate);
+        path, [&](ZOV_METADATA_BLOCK **blocks) { return repeatInXmp(position, blocks); }, settings->metaKeepDate,
+        WriteRepeated);
 }
 
 void DlgEditGps::write(const ItemSelection &files)
