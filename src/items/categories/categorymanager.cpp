@@ -3,6 +3,7 @@
 #include "catalog/cdb.h"
 #include "core/appsettings.h"
 #include "core/mythumbsettings.h"
+#include "items/categories/categorykeywords.h"
 #include "platform/trace.h"
 #include "widgets/notice.h"
 
@@ -267,7 +268,7 @@ bool CategoryManager::renameCategory(CategoryNode *node, const QString &label)
     node->label = label;
     moveToSortedRow(node);
     emit itemChanged(node);
-    replaceKeywordsLater(keywords);
+    followInFilesLater(keywords);
     return true;
 }
 
@@ -312,7 +313,7 @@ bool CategoryManager::insertDropped(CategoryNode *parent, CategoryNode *copy)
         return child->label.compare(copy->label, Qt::CaseInsensitive) <= 0;
     };
     insertNode(parent, copy, int(std::count_if(parent->children.cbegin(), parent->children.cend(), comesBefore)));
-    replaceKeywordsLater(keywords);
+    followInFilesLater(keywords);
     return true;
 }
 
