@@ -140,10 +140,11 @@ bool hasExtensionOf(const QString &path, int formatIndex)
                .contains(PathParts(path).extension, Qt::CaseInsensitive);
 }
 
-void selectFormatByName(QComboBox *combo, const QString &shortName)
+bool selectFormatByName(QComboBox *combo, const QString &shortName)
 {
     const int format = zovGetFormatIndexByName(shortName.toLatin1().constData());
     const int item = format < 0 ? -1 : combo->findData(format);
     if (item >= 0)
         combo->setCurrentIndex(item);
+    return item >= 0;
 }

@@ -28,4 +28,4 @@ QVector<FormatEntry> buildFormatList();
 void fillSaveFormatCombo(QComboBox *combo);
 int currentFormatIndex(const QComboBox *combo);
 bool hasExtensionOf(const QString &path, int formatIndex);
-void selectFormatByName(QComboBox *combo, const QString &shortName);
+bool selectFormatByName(QComboBox *combo, const QString &shortName);

@@ -17,6 +17,7 @@
 #include "items/operations/itemprocess.h"
 #include "items/operations/markwriter.h"
 #include "libzov/core/damagedfiles.h"
+#include "libzov/core/filecontents.h"
 #include "libzov/core/resultlook.h"
 #include "tools/transfer/dlgexport.h"
 #include "viewer/abstractviewwindow.h"
@@ -365,7 +366,7 @@ ViewSaver::Target ViewSaver::saveBitmap(const Bitmap &bitmap)
         if (answer != Save)
             return answer == SaveAs ? saveUnderNewName(bitmap, true, true) : Target();
     }
-    if (!confirmWrite(bitmap, target.format) || !write(bitmap, target, QString()))
+    if (!confirmWrite(bitmap, target) || !write(bitmap, target, QString()))
         return {};
     return target;
 }
@@ -393,7 +394,7 @@ ViewSaver::Target ViewSaver::saveUnderNewName(const Bitmap &bitmap, bool asCopy,
         && !AppSettings::instance()->showWriteSettings && optionsBefore == writeOptions();
     if (target.leftAsItWas)
         return target;
-    if (!confirmWrite(bitmap, target.format))
+    if (!confirmWrite(bitmap, target))
         return {};
     ViewSettings *settings = ViewSettings::instance();
     settings->saveFolder = PathParts(target.path).folder;
@@ -439,14 +440,18 @@ ViewSaver::Target ViewSaver::chooseTarget(const Bitmap &bitmap, bool asCopy, boo
     return target;
 }
 
-bool ViewSaver::confirmWrite(const Bitmap &bitmap, int format)
+bool ViewSaver::confirmWrite(const Bitmap &bitmap, const Target &target)
 {
     // The write will report that it has no writer.
-    if (format < 0)
+    if (target.format < 0)
         return true;
-    return ItemProcess::confirmMetadataLoss(window, Loss::ofMetadata(*bitmap.zovBitmap(), format))
+    // What the file has of other programs' notes stays there as long as the file does.
+    const bool hasNotes = target.path == window->currentFilename()
+        && (window->bitmapView()->fileInfo().info.holds & ZOV_HOLDS_DATA);
+    const uint notes = hasNotes ? uint(Loss::SomeMetadata) : 0;
+    return ItemProcess::confirmMetadataLoss(window, Loss::ofMetadata(*bitmap.zovBitmap(), target.format) | notes)
         && (!AppSettings::instance()->showWriteSettings
-            || DlgWriteSettings::execForFormat(format, &LoadOptions::instance()->saveSettings, window));
+            || DlgWriteSettings::execForFormat(target.format, &LoadOptions::instance()->saveSettings, window));
 }
 
 // Without a source the target keeps its own attributes.
@@ -465,6 +470,22 @@ int ViewSaver::runSaveProcess(const QString &path, const platform::WriteAs &as, 
     execThreadWithProgress(&process, window, tr("Saving image..."));
     ItemModelManager::instance()->resumeAll(model);
     return process.status;
+}
+
+static QString reasonOf(int status)
+{
+    switch (status) {
+    case ZOV_TYPE_NOT_WRITABLE:
+        return ViewSaver::tr("The format does not take pictures of this kind or size.");
+    case ZOV_RESULT_UNREADABLE:
+        return ViewSaver::tr("The new file can't be opened, so the old one stays as it is.");
+    case ZOV_WRITE_ERROR:
+        return ViewSaver::tr("The disk is full or has failed.");
+    case ZOV_CANNOT_CREATE:
+        return ViewSaver::tr("You may not write there.");
+    default:
+        return QString();
+    }
 }
 
 bool ViewSaver::write(const Bitmap &bitmap, const Target &target, const QString &source)
@@ -490,12 +511,8 @@ bool ViewSaver::write(const Bitmap &bitmap, const Target &target, const QString 
             return false;
     }
     if (status != ZOV_OK) {
-        const QString reason = status == ZOV_TYPE_NOT_WRITABLE
-            ? '\n' + tr("The format does not take pictures of this kind or size.")
-            : status == ZOV_RESULT_UNREADABLE
-            ? '\n' + tr("The new file can't be opened, so the old one stays as it is.")
-            : QString();
-        showMessage(window, tr("Error"), tr("An error occurred during saving!") + reason + "\n\n" + target.path,
+        showMessage(window, tr("Error"),
+            tr("An error occurred during saving!") + '\n' + reasonOf(status) + "\n\n" + target.path,
             QMessageBox::Critical);
         return false;
     }

@@ -175,6 +175,21 @@ private slots:
         }
     }
 
+    // The player stops somewhere. Whoever converts all frames must not.
+    void everyFrameCounts()
+    {
+        constexpr int frames = 2500;
+        const QByteArray head = "GIF89a" + QByteArray::fromHex("01000100 800000 000000 ffffff"),
+                         frame = ',' + QByteArray::fromHex("0000 0000 0100 0100 00 02 02 4401 00");
+        const QString path = folder.filePath("long.gif");
+        QVERIFY(writeFile(path, head + frame.repeated(frames) + ';'));
+        ZovFileInfo info;
+        QCOMPARE(ZOV::readInfo(path, info), ZOV_OK);
+        QCOMPARE(info.info.imageCount, frames);
+        Bitmap last;
+        QCOMPARE(last.load(path, LoadParams(), &info, frames - 1), ZOV_OK);
+    }
+
     // With the user's consent a batch reads damaged files. It neither deletes nor replaces them.
     void aDamagedFileIsGuarded()
     {

@@ -59,7 +59,8 @@ private slots:
             { "52.516349999", 52.5163 },
             { "7", 7 },
         };
-        for (const QLocale &locale : { QLocale(QLocale::German), QLocale(QLocale::English), QLocale::c() }) {
+        for (const QLocale &locale :
+            { QLocale(QLocale::German), QLocale(QLocale::English), QLocale("ar_EG"), QLocale::c() }) {
             DecimalSpinBox box;
             box.setLocale(locale);
             box.setRange(-5000, 5000);

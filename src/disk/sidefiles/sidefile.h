@@ -1,7 +1,7 @@
 // The files that the program puts beside a photo as a by-product of a change.
 #pragma once
 
-#include <QString>
+#include <QStringList>
 
 inline const QLatin1String descriptionFileName("descript.ion");
 // Of a lossless turn or crop.
@@ -21,6 +21,17 @@ inline const QLatin1String exifToolBackupEnding("_original");
 inline bool isBackup(const QString &name)
 {
     return name.endsWith(backupEnding) || (name.endsWith(exifToolBackupEnding) && name.contains('.'));
+}
+
+// Whose earlier version it is, by its name: "a_1.lmbak.jpg" may be the second one of "a.jpg".
+inline QStringList originalsOf(const QString &backup)
+{
+    if (backup.endsWith(exifToolBackupEnding))
+        return { backup.chopped(exifToolBackupEnding.size()) };
+    const QString stem = backup.chopped(backupEnding.size());
+    const int underscore = stem.lastIndexOf('_');
+    const QString first = stem.mid(underscore + 1).toInt() > 0 ? stem.left(underscore) : stem;
+    return { stem + ".jpg", stem + ".jpeg", first + ".jpg", first + ".jpeg" };
 }
 
 // What cameras put beside a film or a raw file, under its name: a small picture, a small copy, its subtitles.

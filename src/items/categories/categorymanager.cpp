@@ -233,6 +233,11 @@ void CategoryManager::onUpdateCategoryCount()
 CategoryNode *CategoryManager::addCategory(CategoryNode *parent, const QString &label, int row, bool hidden,
     const QString &description, const QString &shortcut)
 {
+    if (const int sign = label.lastIndexOf('|'); sign >= 0) {
+        const QString above = label.left(sign).trimmed(), own = label.mid(sign + 1).trimmed();
+        CategoryNode *node = above.isEmpty() ? parent : addCategory(parent, above, -1, false, {}, {});
+        return own.isEmpty() || !node ? node : addCategory(node, own, -1, hidden, description, shortcut);
+    }
     if (row < 0 || row > parent->children.size())
         row = parent->children.size();
     const int tagId = CDB::instance()->addTag(parent->tagId, label, row, hidden, description, shortcut);
@@ -256,11 +261,13 @@ bool CategoryManager::renameCategory(CategoryNode *node, const QString &label)
         showNotice(QApplication::activeWindow(), tr("Category"), refusal);
         return false;
     }
+    const QHash<int, QString> keywords = keywordsBelow({ node->tagId });
     if (CDB::instance()->renameTag(node->tagId, label) != 0)
         return false;
     node->label = label;
     moveToSortedRow(node);
     emit itemChanged(node);
+    replaceKeywordsLater(keywords);
     return true;
 }
 
@@ -295,6 +302,7 @@ bool CategoryManager::removeChildren(CategoryNode *parent, int row, int count)
 
 bool CategoryManager::insertDropped(CategoryNode *parent, CategoryNode *copy)
 {
+    const QHash<int, QString> keywords = keywordsBelow({ copy->tagId });
     if (CDB::instance()->moveTag(copy->tagId, parent->tagId) != 0) {
         delete copy;
         scheduleUpdateModel(); // the view may remove the dragged row all the same
@@ -304,6 +312,7 @@ bool CategoryManager::insertDropped(CategoryNode *parent, CategoryNode *copy)
         return child->label.compare(copy->label, Qt::CaseInsensitive) <= 0;
     };
     insertNode(parent, copy, int(std::count_if(parent->children.cbegin(), parent->children.cend(), comesBefore)));
+    replaceKeywordsLater(keywords);
     return true;
 }
 

@@ -5,6 +5,7 @@
 #include "disk/folderwalk.h"
 #include "disk/sidefiles/companionfiles.h"
 #include "disk/sidefiles/descriptionfile.h"
+#include "disk/sidefiles/sidefile.h"
 #include "items/categories/catalogrequest.h"
 #include "items/model/folderquestion.h"
 #include "metadata/sidecarfile.h"
@@ -27,6 +28,13 @@ static void markCompanions(const ItemModel::Items &items)
     for (ItemData *item : items) {
         if (item->isDir() || item->isCompanion())
             continue;
+        if (isBackup(item->fileName())) {
+            // What is left of a photo that has gone stays in sight.
+            const QStringList originals = originalsOf(item->fileName().toLower());
+            item->setIsCompanion(std::any_of(originals.begin(), originals.end(),
+                [&](const QString &original) { return files.contains(original); }));
+            continue;
+        }
         const QString extension = item->suffix().toLower();
         const QString base = item->info()->completeBaseName().toLower() + '.';
         for (QString suffix : general + rules.value(extension)) {

@@ -57,7 +57,7 @@ ItemData::ItemData(const QString &folder, const platform::FolderEntry &entry)
 
 ItemData::ItemData(const ItemData &other)
     : itemInfo(other.itemInfo->clone())
-    , detailBlock(other.detailBlock ? new Details(*other.detailBlock) : nullptr)
+    , detailBlock(other.detailBlock)
     , flagWord(other.flags())
     , catalogId(other.catalogId)
     , ratingLabel(other.ratingLabel)
@@ -71,13 +71,14 @@ ItemData::~ItemData() = default;
 const ItemData::Details &ItemData::details() const
 {
     static const auto *const none = new Details;
-    return detailBlock ? *detailBlock : *none;
+    const Details *const own = detailBlock.constData(); // any other way to it makes a copy
+    return own ? *own : *none;
 }
 
 ItemData::Details &ItemData::ownDetails() const
 {
     if (!detailBlock)
-        detailBlock = std::make_unique<Details>();
+        detailBlock = new Details;
     return *detailBlock;
 }
 
@@ -145,8 +146,8 @@ bool ItemData::isArchive() const
 void ItemData::rename(const QString &newName)
 {
     itemInfo->setFile(newName);
-    if (detailBlock)
-        detailBlock->icon = QIcon();
+    if (!details().icon.isNull())
+        ownDetails().icon = QIcon();
     updateLabels();
 }
 
@@ -157,7 +158,7 @@ QString ItemData::description() const
 
 void ItemData::setDescriptionText(const QString &text)
 {
-    if (detailBlock || !text.isEmpty())
+    if (text != description())
         ownDetails().description = text;
     updateLabels();
 }
@@ -306,8 +307,8 @@ void ItemData::applyCatalogRow(int id, int rating, int colorLabel, bool tagged)
 
 void ItemData::forgetCatalogTagLabels()
 {
-    if (detailBlock)
-        detailBlock->tagLabels.reset();
+    if (details().tagLabels)
+        ownDetails().tagLabels.reset();
     updateLabels();
 }
 

@@ -3,13 +3,14 @@
 // thumbnail loader may read names, dates and flags of records that their model keeps alive.
 //
 // A folder may hold tens of thousands, so all that only a loaded or painted item needs lies in a
-// second block, which is made when it is first written.
+// second block. It is made when it is first written, and copies share it until one of them changes it.
 #pragma once
 
 #include "items/model/iteminfo.h"
 
 #include <QIcon>
 #include <QImage>
+#include <QSharedDataPointer>
 #include <QStringList>
 #include <QVariantMap>
 #include <QVector>
@@ -237,7 +238,7 @@ private:
     bool hasCatalogRow() const;
 
     std::unique_ptr<ItemInfo> itemInfo;
-    mutable std::unique_ptr<Details> detailBlock;
+    mutable QSharedDataPointer<Details> detailBlock;
     std::atomic<quint32> flagWord{ 0 };
     int catalogId = -1;
     quint32 ratingLabel = 0;

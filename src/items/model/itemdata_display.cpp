@@ -24,15 +24,15 @@ static QIcon iconOfPixmaps(const QList<QPixmap> &pixmaps)
 
 QIcon ItemData::icon(QFileIconProvider *provider, int width, int) const
 {
-    QIcon &cached = ownDetails().icon;
-    if (!cached.isNull())
-        return cached;
+    if (!details().icon.isNull())
+        return details().icon;
 
     // A thumbnail is about to take its place, and must not wait for the desktop's icon theme to be read.
-    const bool thumbnailDue = !isThumbnailLoaded() || ownDetails().thumbnail;
+    const bool thumbnailDue = !isThumbnailLoaded() || details().thumbnail;
     if (width > 0 && !isDir() && thumbnailDue && (fileTypeFlags() & FileTypeManager::Image))
         return provider->icon(QFileIconProvider::File);
 
+    QIcon &cached = ownDetails().icon;
     if (isParentEntry())
         cached = QIcon(AppSettings::instance()->devicePixelRatio > 1.0 ? "ICONS:up_64.png" : "ICONS:up_32.png");
     else if (!isDir())
@@ -96,10 +96,10 @@ QString ItemData::tooltipText(const QString &tooltipTemplate, int row, int count
 void ItemData::buildLabels() const
 {
     const ThumbAppearance &appearance = MyThumbSettings::instance()->appearance;
-    Details &own = ownDetails();
-    if (labelsValid && own.labelLines.size() == appearance.thumbLabels.size())
+    if (labelsValid && details().labelLines.size() == appearance.thumbLabels.size())
         return;
 
+    Details &own = ownDetails(); // first, since the data borrow from it
     TemplateData data;
     fillTemplateData(data);
     if (appearance.useVideoInfo)

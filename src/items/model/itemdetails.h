@@ -8,7 +8,7 @@
 
 #include <optional>
 
-struct ItemData::Details {
+struct ItemData::Details : QSharedData {
     ZovFileInfo image;
     std::shared_ptr<ThumbnailMemory::Picture> thumbnail;
     QDateTime dateTaken;

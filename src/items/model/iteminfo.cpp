@@ -82,7 +82,7 @@ void ItemFileInfo::assign(const ItemFileInfo &other)
 
 ItemInfo *ItemFileInfo::clone() const
 {
-    return new ItemFileInfo(folder, { name, facts });
+    return new ItemFileInfo(*this);
 }
 
 QString ItemFileInfo::filePath() const
@@ -143,9 +143,7 @@ ItemArchiveInfo::ItemArchiveInfo(const ArchiveEntry &archiveEntry)
 
 ItemInfo *ItemArchiveInfo::clone() const
 {
-    auto *copy = new ItemArchiveInfo({});
-    copy->entry = entry;
-    return copy;
+    return new ItemArchiveInfo(*this);
 }
 
 QString ItemArchiveInfo::fileName() const
@@ -177,5 +175,3 @@ qint64 ItemArchiveInfo::birthMsecs() const
 {
     return msecsOf(entry.changed);
 }
-
-#include "moc_iteminfo.cpp"

@@ -8,12 +8,11 @@
 
 #include <QDateTime>
 #include <QFileInfo>
-#include <QObject>
 
-class ItemInfo : public QObject {
-    Q_OBJECT
-
+class ItemInfo {
 public:
+    virtual ~ItemInfo() = default;
+
     virtual ItemInfo *clone() const = 0;
     virtual QString filePath() const = 0;
     virtual QString fileName() const = 0;
@@ -42,8 +41,6 @@ public:
 
 // A file or folder on disk, as it was at construction or at the last setFile.
 class ItemFileInfo : public ItemInfo {
-    Q_OBJECT
-
 public:
     explicit ItemFileInfo(const QString &path);
     explicit ItemFileInfo(const QFileInfo &file);
@@ -84,8 +81,6 @@ private:
 
 // An entry of an archive. Its paths begin with that of the archive file; it never touches the disk.
 class ItemArchiveInfo : public ItemInfo {
-    Q_OBJECT
-
 public:
     explicit ItemArchiveInfo(const ArchiveEntry &archiveEntry);
 

@@ -11,6 +11,7 @@
 #include "disk/folderwalk.h"
 #include "items/categories/catalogrequest.h"
 #include "items/model/folderquestion.h"
+#include "items/model/itemmodelmanager.h"
 #include "items/templates/templatefilecache.h"
 #include "platform/lastslash.h"
 #include "platform/trace.h"
@@ -70,6 +71,8 @@ void ItemModel::replaceItems(const Items &items)
         if (old.size() > 1 || !all.contains(item)) // openFolderDelayed carries a single record over
             delete item;
     }
+    if (old.size() > all.size())
+        ItemModelManager::instance()->giveMemoryBackSoon();
 }
 
 void ItemModel::setItems(const Items &items)

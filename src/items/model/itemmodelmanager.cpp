@@ -6,11 +6,18 @@
 #include "items/model/itemmodel.h"
 #include "items/operations/catalogmarks.h"
 #include "items/operations/markwriter.h"
+#include "platform/memory.h"
 
 ItemModelManager *ItemModelManager::instance()
 {
     static auto *const manager = new ItemModelManager;
     return manager;
+}
+
+ItemModelManager::ItemModelManager()
+{
+    memoryTimer.setSingleShot(true);
+    connect(&memoryTimer, &QTimer::timeout, this, [] { platform::returnFreeMemory(); });
 }
 
 void ItemModelManager::add(ItemModel *model)
@@ -24,8 +31,16 @@ void ItemModelManager::remove(ItemModel *model)
 {
     disconnect(model, nullptr, this, nullptr);
     models.removeOne(model);
+    giveMemoryBackSoon();
     if (suspendingModel == model)
         suspendingModel = nullptr;
+}
+
+// At a quiet moment, since every thread that wants memory waits for it.
+void ItemModelManager::giveMemoryBackSoon()
+{
+    constexpr int quietMs = 3000;
+    memoryTimer.start(quietMs);
 }
 
 // Guarded, since a viewer may close when its last file goes.

@@ -6,6 +6,7 @@
 #include <QObject>
 #include <QPointer>
 #include <QStringList>
+#include <QTimer>
 #include <QVector>
 
 class ItemModel;
@@ -45,6 +46,7 @@ private slots:
 private:
     friend class ItemModel;
 
+    ItemModelManager();
     void add(ItemModel *model);
     void remove(ItemModel *model);
     QList<QPointer<ItemModel>> modelsExcept(const QObject *source) const;
@@ -52,6 +54,10 @@ private:
     void onItemsRenamed(ItemModel *source, const QHash<QString, QString> &newNameByPath);
     void onFilesRemoved(ItemModel *source, const QStringList &paths);
 
+    // Records or a whole list have been deleted.
+    void giveMemoryBackSoon();
+
     QList<ItemModel *> models;
+    QTimer memoryTimer;
     ItemModel *suspendingModel = nullptr;
 };

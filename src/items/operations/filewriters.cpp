@@ -90,9 +90,9 @@ Written writeChange(const QString &path, const MetadataChange &change, bool keep
     return rewriteFile(path, keepDates, [&] { return changeMetadata(path, change, options, WriteAlsoFile); });
 }
 
-Written writeIntoFile(const QString &path, const MetadataChange &change, bool keepDates)
+Written writeIntoFile(const QString &path, const MetadataChange &change, bool keepDates, int flags)
 {
-    return rewriteFile(path, keepDates, [&] { return changeFile(path, change, WriteAnyFormat); });
+    return rewriteFile(path, keepDates, [&] { return changeFile(path, change, flags | WriteAnyFormat); });
 }
 
 Written writeXmpFields(const QString &path, const QVariantMap &fields, const MetadataUpdateOptions &options, int flags)
@@ -139,28 +139,45 @@ Written writeTexts(const QString &path, const MetadataEdits &edits, bool keepDat
     return rewriteFile(path, keepDates, [&] { return changeFile(path, change); });
 }
 
-static bool repeatComment(const QString &path, const QString &comment)
+static QString commentOf(const QString &path, int codePage)
 {
-    const MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
-    const QVariantMap fields{ { "exif.UserComment", comment }, { "dc.description", comment } };
-    return changeFile(path, [&](ZOV_METADATA_BLOCK **blocks) { return applyXmpFields(blocks, fields, 0, options); });
+    ZovFileInfo file;
+    const bool isRead = ZOV::loadInfo(path, file, true);
+    return isRead && file.info.comment ? decodeWithCodec(file.info.comment, codePage) : QString();
 }
 
-static Written writeComment(const QString &path, const QString &comment, int codePage, bool alsoXmp)
+// Other programs show the comment or the caption. Where both said the same, they go on doing so.
+static bool repeatComment(const QString &path, const QString &former, const QString &comment, bool alsoXmp)
+{
+    constexpr int caption = 120;
+    const MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
+    return changeFile(path, [&](ZOV_METADATA_BLOCK **blocks) {
+        QVariantMap fields;
+        if (alsoXmp)
+            fields["exif.UserComment"] = comment;
+        if (alsoXmp || (!former.isEmpty() && XmpMetadata(*blocks).value("dc.description") == former))
+            fields["dc.description"] = comment;
+        IptcRecord record;
+        readIptcRecord(*blocks, &record, IptcUtf8);
+        const bool isCaption = !former.isEmpty() && iptcRecordText(&record, caption) == former;
+        if (isCaption)
+            setIptcRecordDataset(&record, caption, comment, 0);
+        const bool isCurrent = zovIptcDigestIsCurrent(*blocks);
+        return (fields.isEmpty() || applyXmpFields(blocks, fields, 0, options))
+            && (!isCaption || storeIptcRecord(blocks, &record, options.utf8Save, isCurrent));
+    });
+}
+
+static Written writeComment(
+    const QString &path, const QString &former, const QString &comment, int codePage, bool alsoXmp)
 {
     const QByteArray text = encodeWithCodec(comment, codePage), name = QFile::encodeName(path);
     return rewriteFile(path, keepsDates(), [&] {
         const bool written = hasFormatOnDisk(path, KnownFormat::Jpeg)
             ? zovJpegSetComment(name.constData(), text.constData()) == 0
             : hasFormatOnDisk(path, KnownFormat::Png) && zovPngSetComment(name.constData(), text.constData()) == 0;
-        return written && (!alsoXmp || repeatComment(path, comment));
+        return written && ((former.isEmpty() && !alsoXmp) || repeatComment(path, former, comment, alsoXmp));
     });
-}
-
-static bool hasComment(const QString &path)
-{
-    ZovFileInfo file;
-    return ZOV::loadInfo(path, file, true) && file.info.comment && *file.info.comment;
 }
 
 Written writeDescription(const QString &path, const QString &description, const QString &comment, int codePage,
@@ -170,9 +187,10 @@ Written writeDescription(const QString &path, const QString &description, const 
         descriptions.setDescription(path, description, MyThumbSettings::instance()->useUtf8ForDescription);
     if (comment.isNull())
         return Written::Nothing;
-    const Written change = writeComment(path, comment, codePage, alsoXmp);
+    const QString former = commentOf(path, codePage);
+    const Written change = writeComment(path, former, comment, codePage, alsoXmp);
     // A dialog hands over an empty comment for files that can't have one, too.
-    return change == Written::Failed && comment.isEmpty() && !hasComment(path) ? Written::Nothing : change;
+    return change == Written::Failed && comment.isEmpty() && former.isEmpty() ? Written::Nothing : change;
 }
 
 // It overwrites the date tags that a JPEG file has, and adds none.
@@ -272,7 +290,7 @@ static bool repeatDates(const QString &path, const EditedMetadata &former, const
             && (!(takenInIptc || digitizedInIptc)
                 || storeIptcRecord(blocks, &record, options.utf8Save, zovIptcDigestIsCurrent(*blocks)));
     };
-    return changeFile(path, change, WriteAnyFormat);
+    return changeFile(path, change, WriteAnyFormat | WriteRepeated);
 }
 
 // Ext4 has no date before 1901 and a memory card none before 1980: they store the first one that they have.
@@ -377,9 +395,12 @@ Written rebuildExifThumbnail(const QString &path)
 
 Written rotateExifThumbnail(const QString &path, int angle)
 {
+    int width = 0, height = 0;
+    const bool isJpeg = hasFormatOnDisk(path, KnownFormat::Jpeg);
+    if (isJpeg && !zovExifGetThumbnailSize(readEmbeddedMetadata(path).blocks, &width, &height))
+        return Written::Nothing;
     const auto rotate = [&] {
-        return hasFormatOnDisk(path, KnownFormat::Jpeg)
-            && zovJpegRotateExifThumbnail(QFile::encodeName(path).constData(), angle) == 0;
+        return isJpeg && zovJpegRotateExifThumbnail(QFile::encodeName(path).constData(), angle) == 0;
     };
     return rewriteFile(path, false, rotate, Written::Picture);
 }

@@ -23,8 +23,8 @@ Written writeXmpFields(
 Written writeRegions(const QString &path, const QList<XmpEdit> &edits, const MetadataUpdateOptions &options);
 // For IPTC texts: into the file, also where the user has sidecars for the rest. `change` gets what counts.
 Written writeChange(const QString &path, const MetadataChange &change, bool keepDates);
-// For texts that belong into the file itself, whatever its format.
-Written writeIntoFile(const QString &path, const MetadataChange &change, bool keepDates);
+// For texts that belong into the file itself, whatever its format. The flags are those of changeMetadata().
+Written writeIntoFile(const QString &path, const MetadataChange &change, bool keepDates, int flags = 0);
 // Edits of a picture on show that are nothing but IPTC and XMP texts. Any other fails, with the file as it was.
 Written writeTexts(const QString &path, const MetadataEdits &edits, bool keepDates);
 // A null text is left as it is. The caller saves the descriptions.

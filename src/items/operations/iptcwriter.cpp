@@ -33,6 +33,16 @@ QByteArrayList expandedValues(
     return values;
 }
 
+// What the user sees as the caption is what "{IPTC:Caption}" stands for, also where only XMP has it.
+EditedMetadata withShownTexts(const ZOV_METADATA_BLOCK *blocks, const ZOV_IPTC *fromXmp)
+{
+    EditedMetadata shown(blocks);
+    IptcRecord texts(*fromXmp);
+    keepIptcOnlyDatasets(blocks, &texts);
+    storeIptcRecord(&shown.blocks, &texts, true, false);
+    return shown;
+}
+
 } // namespace
 
 EditedMetadata readIptcSource(const QString &path, int mode)
@@ -40,24 +50,33 @@ EditedMetadata readIptcSource(const QString &path, int mode)
     return mode == IptcOnly ? readEmbeddedMetadata(path) : readMetadata(path);
 }
 
-bool composeIptcRecord(const IptcFields &fields, const TemplateData &context, int mode, int flags, ZOV_IPTC *result,
+bool composeIptcRecord(const IptcFields &fields, const TemplateData &file, int mode, int flags, ZOV_IPTC *result,
     const ZOV_METADATA_BLOCK *blocks)
 {
     IptcRecord fileValues;
     const bool fromXmp = readIptcByMode(blocks, mode, &fileValues);
+    TemplateData context = file;
+    EditedMetadata shown;
+    if (fromXmp) {
+        shown = withShownTexts(file.metadataList(), &fileValues);
+        context.metadata = shown.blocks;
+    }
 
     result->utf8 = 1;
     for (int dataset = 0; dataset < IptcDatasetCount; ++dataset) {
-        setIptcValues(result, dataset,
-            isEditedDataset(dataset) ? expandedValues(fields, dataset, &fileValues, context)
-                                     : iptcValues(&fileValues, dataset));
+        if (isEditedDataset(dataset))
+            setIptcValues(result, dataset, expandedValues(fields, dataset, &fileValues, context));
+        else if (!(flags & IptcWriteOptions::OnlyNewValues))
+            setIptcValues(result, dataset, iptcValues(&fileValues, dataset));
     }
+    expandDatePlaceholder(context.path, context.metadataList(), result, IptcDateCreated, IptcTimeCreated);
+    expandDatePlaceholder(context.path, context.metadataList(), result, IptcReleaseDate, IptcReleaseTime);
+    if (flags & IptcWriteOptions::OnlyNewValues)
+        return iptcValues(result, IptcKeywords) != iptcValues(&fileValues, IptcKeywords);
     // An editor shows the first author alone.
     const QByteArrayList authors = iptcValues(&fileValues, IptcByline);
     if (!authors.isEmpty() && iptcValues(result, IptcByline) == authors.mid(0, 1))
         setIptcValues(result, IptcByline, authors);
-    expandDatePlaceholder(context.path, context.metadataList(), result, IptcDateCreated, IptcTimeCreated);
-    expandDatePlaceholder(context.path, context.metadataList(), result, IptcReleaseDate, IptcReleaseTime);
 
     zovIptcMergeSelected(result, &fileValues, flags);
     for (int dataset : iptcListDatasets) {

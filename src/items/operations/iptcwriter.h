@@ -11,16 +11,16 @@ class IptcFields;
 struct TemplateData;
 
 struct IptcWriteOptions {
-    enum MergeFlag { AddToLists = 1, KeepWhereNewIsEmpty = 2, OnlyWhereFileIsEmpty = 4 };
+    enum MergeFlag { AddToLists = 1, KeepWhereNewIsEmpty = 2, OnlyWhereFileIsEmpty = 4, OnlyNewValues = 8 };
 
     int mode = IptcAndXmp;
     int keepDate = 1;
     int flags = 0;
 };
 
-// Fills the empty `result` with what is to be written to `blocks`: the fields, merged with the values that are there.
-// Placeholders tell the file of `context`, which mostly is where the blocks come from. Answers whether the keywords
-// change.
+// Fills the empty `result` with what is to be written to `blocks`: the fields, merged with the values that are there,
+// unless the flags say OnlyNewValues. Placeholders tell the file of `context`, which mostly is where the blocks come
+// from. Answers whether the keywords change.
 bool composeIptcRecord(const IptcFields &fields, const TemplateData &context, int mode, int flags, ZOV_IPTC *result,
     const ZOV_METADATA_BLOCK *blocks);
 

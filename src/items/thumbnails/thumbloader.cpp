@@ -5,6 +5,7 @@
 #include "core/jobsettings.h"
 #include "core/mythumbsettings.h"
 #include "disk/archive/archivefeed.h"
+#include "disk/sidefiles/sidefile.h"
 #include "items/model/itemdata.h"
 #include "items/thumbnails/thumbjob.h"
 #include "platform/trace.h"
@@ -289,7 +290,9 @@ void ThumbLoaderThread::startJobs(const QVector<Step> &steps)
         }
         job = makeJob(*step.item, settings);
         job->forVisibleRow = step.visible;
-        if (step.visible && step.item->passesFilter(settings->thumbnailFilter, false))
+        // Beside its photo, a thumbnail would make the backup look like a second one.
+        if (step.visible && !step.item->fileName().endsWith(exifToolBackupEnding)
+            && step.item->passesFilter(settings->thumbnailFilter, false))
             job->requestThumbnail(displaySize, storeSize);
         if (step.onScreen)
             job->requestFreshInformation();

@@ -1,6 +1,6 @@
 #include "libzov/core/pixellayout.h"
 #include "libzov/core/zov.h"
-#include "platform/hugepages.h"
+#include "platform/memory.h"
 
 #include <algorithm>
 #include <cstdlib>

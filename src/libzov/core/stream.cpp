@@ -2,7 +2,7 @@
 
 #include "libzov/core/filereplacement.h"
 #include "libzov/core/zov.h"
-#include "platform/hugepages.h"
+#include "platform/memory.h"
 
 #include <algorithm>
 #include <cstring>

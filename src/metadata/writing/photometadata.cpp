@@ -235,6 +235,7 @@ private:
     bool wantsSidecar() const;
     // None, or one that it has shared with another picture so far.
     bool beginsSidecar() const { return !isJoined || sidecar.path != xmpSidecarPath(path, options); }
+    bool tellIptcInXmp();
     bool writeFile();
     bool writeIptcOfFile();
     void dropForbiddenBlocks(EditedMetadata *now) const;
@@ -289,18 +290,40 @@ bool PhotoChange::apply(const MetadataChange &change)
     before = EditedMetadata(own.blocks);
     isJoined = join(&before.blocks, sidecar.packet, options);
     tellsOwn = !isJoined && !intoSidecar;
-    // What only IPTC tells would be hidden by the first such text in the sidecar.
-    if (intoSidecar)
-        moveIptcIntoXmpPacket(&before.blocks);
     after = EditedMetadata(before.blocks);
     if (!change(&after.blocks))
         return false;
-    if (before.blockData(ZOV_BLOCK_XMP) == after.blockData(ZOV_BLOCK_XMP)
-        && iptcRecordsOf(before.blocks) == iptcRecordsOf(after.blocks))
+    const bool onlyIptc = before.blockData(ZOV_BLOCK_XMP) == after.blockData(ZOV_BLOCK_XMP);
+    if (onlyIptc && iptcRecordsOf(before.blocks) == iptcRecordsOf(after.blocks))
         return true;
-    if (intoSidecar)
-        return (intoFile ? writeFile() : writeIptcOfFile()) && writeSidecar();
+    if (intoSidecar && onlyIptc)
+        return writeIptcOfFile();
+    if (intoSidecar && zovIptcHasBlock(before.blocks) && !tellIptcInXmp())
+        return false;
+    if (intoSidecar) {
+        // For programs that read no sidecars, and for what has no place in XMP.
+        const bool isWanted = options.exportKeywords && takesMarks && isEmbeddedMetadataFormat(own.formatIndex);
+        return (intoFile ? writeFile() : (!isWanted && xmpTellsIptc(before, after)) || writeIptcOfFile())
+            && writeSidecar();
+    }
     return (!intoFile || writeFile()) && followInSidecar();
+}
+
+// What only IPTC tells would be hidden by the first such text in the sidecar.
+bool PhotoChange::tellIptcInXmp()
+{
+    EditedMetadata all(before.blocks), left(before.blocks);
+    const QByteArray iptc = after.blockData(ZOV_BLOCK_PHOTOSHOP);
+    zovSetMetadataBlock(&left.blocks, ZOV_BLOCK_PHOTOSHOP, iptc.constData(), size_t(iptc.size()));
+    moveIptcIntoXmpPacket(&all.blocks);
+    moveIptcIntoXmpPacket(&left.blocks);
+    const bool told = xmp::attempt([&] {
+        const auto packet = xmp::parse(after.blocks);
+        if (xmp::carryChange(*xmp::parse(before.blocks), *xmp::parse(left.blocks), *packet))
+            xmp::store(*packet, &after.blocks);
+    });
+    before = std::move(all);
+    return told;
 }
 
 void PhotoChange::dropForbiddenBlocks(EditedMetadata *now) const
@@ -317,10 +340,12 @@ bool PhotoChange::writeFile()
 {
     EditedMetadata now(tellsOwn ? after.blocks : own.blocks);
     if (!tellsOwn) {
-        carryIptc(before, after, &now);
+        if (zovIptcHasBlock(own.blocks) || !(flags & WriteRepeated))
+            carryIptc(before, after, &now);
         const bool carried = xmp::attempt([&] {
             const auto packet = xmp::parse(own.blocks);
-            if (xmp::carryChange(*xmp::parse(before.blocks), *xmp::parse(after.blocks), *packet))
+            const auto carry = flags & WriteRepeated ? xmp::Carry::Repeated : xmp::Carry::All;
+            if (xmp::carryChange(*xmp::parse(before.blocks), *xmp::parse(after.blocks), *packet, carry))
                 xmp::store(*packet, &now.blocks);
         });
         if (!carried)
@@ -330,12 +355,9 @@ bool PhotoChange::writeFile()
     return storeInFile(path, own, now, flags);
 }
 
-// Beside a sidecar that takes the change: for programs that read none, and for what has no place in XMP.
+// Beside a sidecar that takes the rest.
 bool PhotoChange::writeIptcOfFile()
 {
-    const bool isWanted = options.exportKeywords && isEmbeddedMetadataFormat(own.formatIndex) && !isCameraRawFile(path);
-    if (!isWanted && xmpTellsIptc(before, after))
-        return true;
     if (isCameraRawFile(path) && !readWithExifTool(path, &own.blocks))
         return false;
     EditedMetadata now(own.blocks);

@@ -18,11 +18,12 @@ bool joinSidecar(const QString &path, ZOV_METADATA_BLOCK **blocks);
 using MetadataChange = std::function<bool(ZOV_METADATA_BLOCK **blocks)>;
 
 enum MetadataWriteFlag {
-    WriteWherePossible = 1, // a file that can take no metadata, and has no sidecar, is no failure
-    WriteAnyFormat = 2,     // ExifTool writes what the library can't; else it only gets camera raw files
-    WriteSidecarOnly = 4,   // the file itself has been changed already
-    WriteAlsoFile = 8,      // where the options want a sidecar; camera raw files are left alone then
+    WriteWherePossible = 1,  // a file that can take no metadata, and has no sidecar, is no failure
+    WriteAnyFormat = 2,      // ExifTool writes what the library can't; else it only gets camera raw files
+    WriteSidecarOnly = 4,    // the file itself has been changed already
+    WriteAlsoFile = 8,       // where the options want a sidecar; camera raw files are left alone then
     WriteAllowedBlocks = 16, // a file without IPTC or XMP data gets those that the options' exportFlags name
+    WriteRepeated = 32,      // what repeats EXIF data: the file gets no more than it has, either
 };
 
 // Lays the change over what the file holds and over what its sidecar repeats, or over the sidecar alone where the

@@ -1,4 +1,5 @@
 // Actions that give a picture one of several prepared looks.
+#include "core/programfile.h"
 #include "libzov/core/zov.h"
 #include "libzov/ops/zovops.h"
 #include "tools/actions/actionfamilies.h"
@@ -204,16 +205,14 @@ ProcessParams DlgConvertFilm::params() const
 void DlgConvertFilm::setParams(const ProcessParams &params)
 {
     RowPanel::setParams(params);
-    const QString path = params.text("clut");
+    const QString path = programFile(params.text("clut"));
     if (path.isEmpty()) {
         films->setCurrentItem(nullptr);
         return;
     }
-    // A script from another computer has the program in another place.
-    const QString wanted = QFile::exists(path) ? path : colorTableFolder() + '/' + path.section('/', -1);
     QListWidgetItem *chosen = nullptr;
     for (int i = 0; i < films->count() && !chosen; ++i) {
-        if (films->item(i)->data(Qt::UserRole) == wanted)
+        if (films->item(i)->data(Qt::UserRole) == path)
             chosen = films->item(i);
     }
     films->setCurrentItem(chosen ? chosen : addFilm(path));
@@ -230,7 +229,8 @@ QListWidgetItem *DlgConvertFilm::addFilm(const QString &path)
 static int simulateFilm(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &params)
 {
     ColorTable table;
-    return table.load(params.text("clut")) ? table.apply(image, nullptr, params.integer("intensity")) : ZOV_CANNOT_OPEN;
+    return table.load(programFile(params.text("clut"))) ? table.apply(image, nullptr, params.integer("intensity"))
+                                                        : ZOV_CANNOT_OPEN;
 }
 
 static const TableAction::Row rows[] = {

@@ -1,4 +1,5 @@
 // The action that lets a picture fade where a grey mask is dark.
+#include "core/programfile.h"
 #include "image/zovfrontend.h"
 #include "libzov/core/zov.h"
 #include "libzov/ops/zovops.h"
@@ -72,7 +73,7 @@ public:
     void setParams(const ProcessParams &params) override
     {
         RowPanel::setParams(params);
-        updatePreview();
+        useFile(programFile(params.text("filename")));
     }
 
 private:
@@ -162,7 +163,7 @@ static int applyMask(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &p
     uchar color[4];
     paintColor(image, params, "color", color);
     ZovScopedBitmap mask;
-    if (int status = ZOV::loadDefault(params.text("filename"), &mask, nullptr))
+    if (int status = ZOV::loadDefault(programFile(params.text("filename")), &mask, nullptr))
         return status;
     return zovApplyMask(image, nullptr, &mask, params.integer("opacity"), color, params.flag("stretch"),
         params.flag("blur"), params.flag("usealpha"));

@@ -187,11 +187,15 @@ public:
         TemplateData context(sourcePath, image);
         context.flags |= TemplateData::NoCounter;
         const int mode = params.integer("mode");
-        int flags = params.flag("replace") ? 0 : IptcWriteOptions::KeepWhereNewIsEmpty;
+        const bool replacesAll = params.flag("replace");
+        int flags = replacesAll ? IptcWriteOptions::OnlyNewValues : IptcWriteOptions::KeepWhereNewIsEmpty;
         if (params.flag("keepKeywords"))
             flags |= IptcWriteOptions::AddToLists;
         IptcRecord record;
         composeIptcRecord(fields, context, mode, flags, &record, *blocks);
+        // Else the texts that only one of the two has would stay there.
+        if (replacesAll && (mode == IptcAndXmp || mode == XmpAndIptc))
+            zovIptcRemove(blocks);
         return writeIptcMetadata(blocks, &record, mode, true);
     }
 };

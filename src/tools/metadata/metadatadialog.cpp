@@ -221,6 +221,15 @@ bool MetadataDialog::write(ItemModel *list)
     return true;
 }
 
+// The fields may hold all that one photo says.
+bool MetadataDialog::confirmWriteAll()
+{
+    return DlgMessage::ask(this, group.toUpper(),
+               tr("Are you sure to overwrite IPTC/XMP data for ALL files with the current values of the fields?"),
+               DlgMessage::OverwriteIptcOfAll, DlgMessage::YesNo)
+        == QMessageBox::Ok;
+}
+
 void MetadataDialog::writeAll()
 {
     if (!confirmWriteAll() || !checkRequired())

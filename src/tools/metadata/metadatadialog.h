@@ -54,7 +54,6 @@ protected:
     virtual void showMetadata() = 0;
     virtual void clearFields() = 0;
     virtual bool checkRequired() = 0;
-    virtual bool confirmWriteAll() { return true; }
     // Tells the user about failures, and then answers false.
     virtual bool writeFiles(const ItemSelection &files, bool all) = 0;
     // What the user has changed in the fields; it outlives the dialog.
@@ -80,6 +79,7 @@ private:
     void readCurrent();
     bool mayLeave();
     bool write(ItemModel *list);
+    bool confirmWriteAll();
     void writeAll();
     void askAndSaveTemplate();
 

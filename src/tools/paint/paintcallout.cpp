@@ -1,5 +1,6 @@
 #include "tools/paint/paintcallout.h"
 
+#include "core/programfile.h"
 #include "image/strangepictures.h"
 #include "tools/paint/paintimage.h"
 
@@ -11,8 +12,8 @@ static const char replacedStyle[] = "stroke:#000000;stroke-width:10;fill:#ffffff
 
 void PaintCallout::loadSvg(const QString &file)
 {
-    filename = file;
-    svgData = readSvg(file);
+    filename = programFile(file);
+    svgData = readSvg(filename);
 }
 
 QString PaintCallout::styleText() const

@@ -57,7 +57,7 @@ void DlgFtp::execForFiles(QWidget *parent, const PictureSources &pictures)
 bool DlgFtp::execSettings(QWidget *parent)
 {
     const QPointer<DlgFtp> dialog = new DlgFtp(parent, {});
-    connect(dialog->ui->buttonBox, &QDialogButtonBox::accepted, dialog, &DlgFtp::accept);
+    connect(dialog->ui->buttonBox, &QDialogButtonBox::accepted, dialog, &DlgFtp::acceptSettings);
     for (QWidget *widget : std::initializer_list<QWidget *>{ dialog->ui->cbResize, dialog->ui->wSize })
         widget->hide();
     const bool accepted = dialog->exec() == Accepted;
@@ -162,6 +162,17 @@ void DlgFtp::onSave()
     ui->cbName->setCurrentIndex(index);
     profiles[index] = profileFromFields();
     ui->tbDel->setEnabled(true);
+}
+
+void DlgFtp::acceptSettings()
+{
+    const QPointer<DlgFtp> alive = this;
+    if (ui->cbName->currentIndex() >= 0)
+        profiles[ui->cbName->currentIndex()] = profileFromFields();
+    else if (!profileFromFields().hostName().isEmpty())
+        onSave(); // asks for a name
+    if (alive && (ui->cbName->currentIndex() >= 0 || profileFromFields().hostName().isEmpty()))
+        accept();
 }
 
 void DlgFtp::onDel()

@@ -36,6 +36,7 @@ private:
     void onComboChanged(int index);
     void onHostEdited();
     void onSave();
+    void acceptSettings();
     void onDel();
 
     void setState(State state);

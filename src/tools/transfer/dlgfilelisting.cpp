@@ -162,9 +162,9 @@ void DlgFileListing::onPreview()
         // An earlier preview may be in a format that can't be continued.
         return writer.write(path, items, columns) || (QFile::remove(path) && writer.write(path, items, columns));
     });
-    if (written == true)
-        QDesktopServices::openUrl(QUrl::fromLocalFile(path));
-    else if (written)
+    if (written == true && !QDesktopServices::openUrl(QUrl::fromLocalFile(path)))
+        showMessage(this, windowTitle(), tr("No program opens this file:") + '\n' + path);
+    else if (written == false)
         showMessage(this, windowTitle(), tr("The file could not be written:") + '\n' + path);
 }
 

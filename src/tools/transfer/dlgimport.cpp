@@ -233,14 +233,16 @@ bool DlgImport::checkFolders()
     QString problem;
     if (*isSame)
         problem = tr("Import can't be done, source and destination folder is the same!");
+    else if (!QDir::isAbsolutePath(source))
+        problem = tr("Please choose the source folder.");
     else if (!QDir::isAbsolutePath(destination))
         problem = tr("Please choose the destination folder.");
     if (problem.isEmpty())
         return true;
     const QPointer<DlgImport> alive = this;
-    showMessage(this, tr("Output folder"), problem, QMessageBox::Critical);
+    showMessage(this, tr("Import"), problem, QMessageBox::Critical);
     if (alive)
-        ui->wDstFolder->setFocus();
+        (QDir::isAbsolutePath(source) ? ui->wDstFolder : ui->wSrcFolder)->setFocus();
     return false;
 }
 

@@ -181,7 +181,7 @@ bool DlgImportThread2::stampFiles(const QVector<Transfer> &files)
     });
 }
 
-bool DlgImportThread2::stampFile(const QString &path) const
+bool DlgImportThread2::stampFile(const QString &path)
 {
     const KeptFileStamp stamp(path, true);
     const QString backup = path + exifToolBackupEnding;
@@ -195,10 +195,12 @@ bool DlgImportThread2::stampFile(const QString &path) const
 }
 
 // Only JPEG files get it.
-bool DlgImportThread2::writeTemplate(const QString &path) const
+bool DlgImportThread2::writeTemplate(const QString &path)
 {
-    return readEmbeddedMetadata(path).formatIndex != knownFormatIndex(KnownFormat::Jpeg)
-        || writeImportTemplate(path, iptcTemplate) != Written::Failed;
+    if (readEmbeddedMetadata(path).formatIndex == knownFormatIndex(KnownFormat::Jpeg))
+        return writeImportTemplate(path, iptcTemplate) != Written::Failed;
+    withoutTemplate.append(path);
+    return true;
 }
 
 bool DlgImportThread2::writeKeywords(const QString &path) const
@@ -268,6 +270,9 @@ void DlgImportThread2::report() const
     };
     add(tr("%n file(s) were not imported and are still in their place:", nullptr, notImported.size()), notImported);
     add(tr("%n imported file(s) could not take the metadata:", nullptr, notStamped.size()), notStamped);
+    add(tr("%n imported file(s) did not get the IPTC template, since only JPEG files do:", nullptr,
+            withoutTemplate.size()),
+        withoutTemplate);
     add(tr("%n file(s) were imported, but could not be removed from the source folder:", nullptr, notDeleted.size()),
         notDeleted);
     add(tr("%n file(s) have no date and were left out:", nullptr, undated.size()), undated);

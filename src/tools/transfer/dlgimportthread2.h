@@ -30,8 +30,8 @@ private:
     void findCategories(const QString &text);
     static void unlock(const QVector<Transfer> &files);
     bool stampFiles(const QVector<Transfer> &files);
-    bool stampFile(const QString &path) const;
-    bool writeTemplate(const QString &path) const;
+    bool stampFile(const QString &path);
+    bool writeTemplate(const QString &path);
     bool writeKeywords(const QString &path) const;
     void assignCategories(const QVector<Transfer> &files);
     void assignCategories(const QVector<Transfer> &files, LongWork &work);
@@ -44,5 +44,5 @@ private:
     const bool hasTemplate;
     QVector<int> categories; // by id
     QStringList keywords;    // their paths, as files get them
-    QStringList notImported, notStamped, notDeleted;
+    QStringList notImported, notStamped, withoutTemplate, notDeleted;
 };

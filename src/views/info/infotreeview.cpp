@@ -58,7 +58,7 @@ void InfoTreeView::showHeader()
 void InfoTreeView::rememberExpanded(QTreeWidgetItem *row)
 {
     if (const QVariant slot = row->data(0, SlotRole); slot.isValid())
-        host->treeState().groups[slot.toInt()].expanded = row->isExpanded();
+        host->treeState().group(slot.toInt()).expanded = row->isExpanded();
 }
 
 void InfoTreeView::clearGroups()
@@ -118,7 +118,7 @@ void InfoTreeView::showGroups()
     const QMap<int, QTreeWidgetItem *> rows = std::exchange(groups, {});
     tree->addTopLevelItems(rows.values());
     for (auto row = rows.begin(); row != rows.end(); ++row)
-        row.value()->setExpanded(state.groups[row.key()].expanded);
+        row.value()->setExpanded(state.group(row.key()).expanded);
     sizeColumns();
     if (!filterField->text().isEmpty())
         onFilter(filterField->text());

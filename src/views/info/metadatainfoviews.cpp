@@ -289,12 +289,13 @@ void InfoExifToolView::showOutput(const QByteArray &output)
     static const QStringList groupOrder
         = { "ExifTool", "File", "JFIF", "EXIF", "XMP", "IPTC", "Composite", "ICC_Profile", "MakerNotes" };
 
+    int slot = firstExifToolSlot + groupOrder.size(); // of the next group that isn't listed
     for (const QByteArray &bytes : output.left(output.lastIndexOf('\n') + 1).split('\n')) {
         const QString line = QString::fromUtf8(bytes.simplified());
         if (line.startsWith("---- ") && line.endsWith(" ----")) {
             const QString name = line.mid(5, line.size() - 10);
             const int position = groupOrder.indexOf(name);
-            addGroup(firstExifToolSlot + (position < 0 ? groupOrder.size() : position), name);
+            addGroup(position < 0 ? slot++ : firstExifToolSlot + position, name);
         } else if (const int colon = line.indexOf(':'); colon >= 0) {
             const QString value = line.mid(colon + 1);
             if (QTreeWidgetItem *row = addItem(line.left(colon), shortened(value)))

@@ -121,6 +121,7 @@ void MediaPlayerBase::resetControls(const QString &path)
 {
     isFilm = !FileTypeManager::instance()->is(path, FileTypeManager::Audio);
     screenOn.reset();
+    wasClicked = false;
     failureLabel->hide();
     onUpdateDuration(0);
     onUpdatePosition(0);
@@ -164,6 +165,13 @@ bool MediaPlayerBase::eventFilter(QObject *, QEvent *event)
         emit mouseWheel(static_cast<QWheelEvent *>(event)->angleDelta().y());
         event->accept();
         return true;
+    case QEvent::MouseButtonPress:
+        wasClicked = true;
+        return false;
+    // The viewer's window takes Space for the next file.
+    case QEvent::ShortcutOverride:
+        event->setAccepted(wasClicked && static_cast<QKeyEvent *>(event)->key() == Qt::Key_Space);
+        return event->isAccepted();
     case QEvent::MouseButtonDblClick:
         emit doubleClicked(static_cast<QMouseEvent *>(event)->buttons());
         event->accept();

@@ -1,8 +1,9 @@
 #include "widgets/fields/decimalspinbox.h"
 
+// Arabic has its own two, and a text may hold them beside the others.
 static bool isSign(QChar character)
 {
-    return character == '.' || character == ',';
+    return QStringView(u".,\u066b\u066c").contains(character);
 }
 
 QString withDecimalPoint(const QString &number)

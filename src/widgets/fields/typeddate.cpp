@@ -81,16 +81,19 @@ static QString noDateText(const QString &typed, DateReader reader)
     return noDateText().arg(typed, reader(QDate::currentDate().toString(Qt::ISODate)));
 }
 
+void markUnreadable(QLineEdit *field, const QString &reason)
+{
+    QPalette colors;
+    if (!reason.isEmpty())
+        colors.setColor(QPalette::Text, Qt::red);
+    field->setPalette(colors);
+    field->setToolTip(reason);
+}
+
 void setDateReader(QLineEdit *field, DateReader reader)
 {
-    QObject::connect(field, &QLineEdit::textChanged, field, [=](const QString &text) {
-        const bool isDate = !reader(text).isNull();
-        QPalette colors;
-        if (!isDate)
-            colors.setColor(QPalette::Text, Qt::red);
-        field->setPalette(colors);
-        field->setToolTip(isDate ? QString() : noDateText(text, reader));
-    });
+    QObject::connect(field, &QLineEdit::textChanged, field,
+        [=](const QString &text) { markUnreadable(field, reader(text).isNull() ? noDateText(text, reader) : QString()); });
     QObject::connect(field, &QLineEdit::editingFinished, field, [=] {
         const QString text = field->text(), date = reader(text);
         if (field->isModified() && !date.isNull() && date != text)

@@ -15,6 +15,8 @@ QTime timeOf(const QString &typed);
 
 // Marks what is no date, and shows a date as it will be stored once the user leaves the field.
 void setDateReader(QLineEdit *field, DateReader reader);
+// Red, with the reason as tool tip; an empty reason takes both back.
+void markUnreadable(QLineEdit *field, const QString &reason);
 // Tells the user about a text that is no date.
 void reportNoDate(QWidget *parent, const QString &typed, DateReader reader);
 // With places for the text and an example.

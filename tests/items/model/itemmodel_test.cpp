@@ -170,10 +170,10 @@ private slots:
 
     void companions()
     {
-        make("IMG_1.CR2 img_1.JPG IMG_1.xmp p.jpg p.jpg.xmp alone.xmp");
+        make("IMG_1.CR2 img_1.JPG IMG_1.xmp p.jpg p.jpg.xmp p.jpg_original p_1.lmbak.jpg left.jpg_original alone.xmp");
         view().showCompanionFiles = false;
         const auto model = opened();
-        QCOMPARE(rows(*model), "alone.xmp IMG_1.CR2 p.jpg");
+        QCOMPARE(rows(*model), "alone.xmp IMG_1.CR2 left.jpg_original p.jpg");
         QVERIFY(model->itemAt(1)->hasCompanions());
         make("IMG_1.CR2.pp3"); // the list hears of it later
         ItemSelection selection;
@@ -368,6 +368,8 @@ private slots:
         model->setTextFilter("[ab].jpg");
         ItemModel list;
         list.copyFrom(*model);
+        list.itemAt(0)->setDescriptionText("ours");
+        QCOMPARE(model->itemAt(0)->description(), "");
         QFile::remove(folder + "a.jpg");
         list.checkContentOfCurrent();
         QCOMPARE(rows(list), "b.jpg");

@@ -92,6 +92,15 @@ private slots:
         QCOMPARE(XmpMetadata(inXmp.head).value("dc.creator"), "Cid");
     }
 
+    void placeholdersTellWhatXmpHolds()
+    {
+        for (int mode : { IptcAndXmp, XmpOnly, XmpAndIptc }) {
+            Blocks blocks("<dc:description><rdf:Alt><rdf:li xml:lang='x-default'>Rome</rdf:li></rdf:Alt></dc:description>");
+            QVERIFY(write(blocks, {}, { { caption, "Trip {IPTC:Caption}" } }, mode));
+            QCOMPARE(XmpMetadata(blocks.head).value("dc.description"), "Trip Rome");
+        }
+    }
+
     void xmpModeKeepsWhatOnlyIptcHolds()
     {
         Blocks blocks("<photoshop:Headline>Old</photoshop:Headline>");

@@ -511,6 +511,7 @@ static Bitmap captionedPicture()
     record.utf8 = 1;
     setIptcRecordDataset(&record, 120, "Paris ((x)) {Filename} \\ #", 0);
     setIptcRecordDataset(&record, 105, "Old", 0);
+    setIptcRecordDataset(&record, 7, "Draft", 0); // which XMP doesn't know
     setIptcRecordDataset(&record, IptcKeywords, "city;river", 0);
     writeIptcMetadata(&bitmap.zovBitmap()->metadata, &record, IptcAndXmp, true);
     return bitmap;
@@ -531,6 +532,9 @@ void ActionResultsTest::iptcFields_data()
     row("id_25=boat;;bridge", IptcKeywords, "boat;bridge;city;river");
     row("id_25=boat keepKeywords=false", IptcKeywords, "boat");
     row("id_25=boat replace=true keepKeywords=false", 105, "");
+    row("id_25=boat replace=true", IptcKeywords, "boat");
+    row("id_105=Trip replace=true mode=1", IptcKeywords, "");
+    row("id_105=Trip replace=true mode=3", 7, "");
     row("id_105={IPTC:Caption} replace=true", 105, "Paris ((x)) {Filename} \\ #");
     row("id_105=Trip mode=1", 105, "Trip");
     row("id_105=Trip mode=2", 105, "Old");

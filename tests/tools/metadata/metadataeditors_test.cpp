@@ -136,6 +136,7 @@ private slots:
             QCOMPARE(changes(before[i - 1], folder + QString("%1.jpg").arg(i)),
                 QString("+[IPTC] CopyrightNotice : © %1\n+[XMP-dc] Rights : © %1").arg(i));
         }
+        QCOMPARE(messages.filter("ALL files").size(), 1);
     }
 
     void iptcWriteChangesOneField()
@@ -169,7 +170,9 @@ private slots:
             const QByteArray credit = mode == IptcOnly ? "Old" : "Credit " + QByteArray::number(mode);
             const QByteArrayList tags{ "-s3", "-XMP:City", "-XMP:Credit", "-XMP:Headline", "-XMP:History",
                 "-XMP:Subject" };
-            const QByteArray keywords = mode == IptcOnly ? "" : mode == IptcAndXmp ? "key 1\n" : "key 1, key 2\n";
+            // The first ones would hide those that the photo has.
+            const QByteArray all = "sea 1, sand, key 0, key 1";
+            const QByteArray keywords = mode == IptcOnly ? "" : mode == IptcAndXmp ? all + '\n' : all + ", key 2\n";
             QCOMPARE(ExifTool::instance()->run(folder + "1.xmp", tags), "Newer\n" + credit + "\nkept\n" + keywords);
         }
     }
@@ -350,6 +353,31 @@ private slots:
         QCOMPARE(ExifTool::instance()->tagValue(folder + "2.jpg", "XMP:Title"), "Title 2");
     }
 
+    // One keyword that nobody has entered by Return, and a field that was emptied
+    void eachPhotoGetsWhatItsFieldsShow()
+    {
+        for (const char *group : { "Iptc", "XMP" })
+            AppSettings::instance()->settings().setValue(QString(group) + "/clearAlways", false);
+        for (bool xmp : { false, true }) {
+            makePhotos(2);
+            messages.clear();
+            const auto edit = [&](QDialog *dialog) {
+                auto *line = dialog->findChild<QWidget *>("wKeywords")->findChild<QLineEdit *>();
+                QTest::keyClicks(line, "Oslo");
+                dialog->findChild<QToolButton *>("tbNext")->click();
+                QCOMPARE(line->text(), "");
+                dialog->findChild<FieldEditor *>("wHeadline")->clear();
+                press(dialog, Button::Save);
+            };
+            xmp ? run<DlgEditXMP>({ 0, 1 }, edit) : run<DlgIptc>({ 0, 1 }, edit);
+            QCOMPARE(messages.filter("save your changes").size(), 1);
+            QCOMPARE(ExifTool::instance()->tagValue(folder + "1.jpg", "XMP:Subject"), "sea 1, sand, Oslo");
+            QCOMPARE(ExifTool::instance()->tagValue(folder + "2.jpg", "XMP:Subject"), "sea 2, sand");
+            QCOMPARE(ExifTool::instance()->tagValue(folder + "1.jpg", "IPTC:Headline"), "Old 1");
+            QCOMPARE(ExifTool::instance()->tagValue(folder + "2.jpg", "IPTC:Headline"), "");
+        }
+    }
+
     // Values that no list or date field can show stay as they are.
     void iptcKeepsWhatItCannotShow()
     {
@@ -435,6 +463,9 @@ private slots:
             { "48.8566, 2.3522", 48.8566, 2.3522 },
             { "48,8566 -2,3522", 48.8566, -2.3522 },
             { "48.8566° N, 2.3522° E", 48.8566, 2.3522 },
+            { "geo:48.85,2.35;u=20?z=17", 48.85, 2.35 },
+            { "N48 51.4 E2 17.6", 48.8566667, 2.2933333 },
+            { "48 51 24 N 2 21 7 W", 48.8566667, -2.3519444 },
         };
         for (const auto &c : copied) {
             const auto position = positionOf(c.text);
@@ -448,8 +479,10 @@ private slots:
         makePhotos(2);
         QVERIFY(run<DlgEditGps>({ 0, 1 }, [](DlgEditGps *dialog) {
             QVERIFY(dialog->findChild<QLineEdit *>("leLatitude")->text().isEmpty());
-            QApplication::clipboard()->setText("-31.5, 35.25");
-            dialog->findChild<QToolButton *>("tbPaste")->click();
+            for (const char *text : { "Paris", "-31.5, 35.25" }) {
+                QApplication::clipboard()->setText(text);
+                dialog->findChild<QToolButton *>("tbPaste")->click();
+            }
             dialog->findChild<QDoubleSpinBox *>("sbAltitude")->setValue(-430);
             dialog->findChild<QPushButton *>("pbWriteAll")->click();
         }));

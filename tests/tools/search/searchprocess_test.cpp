@@ -3,6 +3,7 @@
 
 #include "image/zovfrontend.h"
 #include "metadata/exiftool/exiftool.h"
+#include "metadata/writing/metadatatarget.h"
 #include "tools/search/engine/searchfieldtable.h"
 #include "tools/search/engine/searchitem.h"
 #include "tools/search/engine/searchprocess.h"
@@ -89,8 +90,11 @@ private slots:
             "-IPTC:Country-PrimaryLocationCode=FRA", "-IPTC:OriginalTransmissionReference=reference",
             "-IPTC:Contact=contact", "-IPTC:ContentLocationName=place" };
         ExifTool::instance()->run(root + "sea.jpg", tags);
+        const QByteArray packet = readFile(dataPath("tools/search/everyfield.xmp"));
+        // Else the sidecar would be newer than the IPTC data.
+        QCOMPARE(writeXmpToFile(root + "sea.jpg", packet), 0);
         // Named as cameras and old systems do.
-        QVERIFY(writeFile(root + "sea.XMP", readFile(dataPath("tools/search/everyfield.xmp"))));
+        QVERIFY(writeFile(root + "sea.XMP", packet));
         QVERIFY(writeFile(root + "descript.ion", "sea.jpg \"blue water\"\n"));
         addToCatalog("sea.jpg", 3, 2);
         addToCatalog("a_b/Lake [2020].png", 5, 0);

@@ -198,7 +198,8 @@ private slots:
         makeGrey(card(), 1, 2);
         QCOMPARE(import(holiday, true, "Holiday"), QStringList{ "finished" });
         makeGrey(card(), 3, 2);
-        make("card/4.pp3 card/4.xmp");
+        make("card/4.pp3");
+        QVERIFY(testing::writeFile(card() + "4.xmp", testing::Blocks("<xmp:Rating>3</xmp:Rating>").packet()));
         const QStringList second{ "3.jpg>Holiday_03.jpg", "4.jpg>Holiday_04.jpg", "4.pp3>Holiday_04.pp3",
             "4.xmp>Holiday_04.xmp" };
         QCOMPARE(plan(holiday), second);

@@ -390,6 +390,44 @@ private slots:
         QVERIFY(!XmpMetadata(path).values("lr.hierarchicalSubject").contains("Animals|Dog"));
     }
 
+    // As merging does. Who deletes a category is asked, and Return leaves the files alone.
+    void filesFollowTheirCategory()
+    {
+        const QScopedValueRollback<bool> exports(MyThumbSettings::instance()->metadataOptions.exportKeywords, true);
+        const QString path = model->itemAt(model->findRow("a.png"))->filePath();
+        model->assignCategory({ model->findRow("a.png") }, dog);
+        InfoCategoryView panel;
+        select("a.png", panel);
+        auto *tree = panel.findChild<InfoCategoryTreeView *>();
+        const auto paths = [&] {
+            QCoreApplication::processEvents();
+            MarkWriter::instance()->finish();
+            return XmpMetadata(path).value("lr.hierarchicalSubject");
+        };
+        QCOMPARE(paths(), "Animals|Dog");
+        QVERIFY(!tree->model()->setData(entry(tree->model(), "Dog"), "Dog|Puppy"));
+        QVERIFY(tree->model()->setData(entry(tree->model(), "Animals"), "Pets"));
+        QCOMPARE(paths(), "Pets|Dog");
+        answerDialog([&](QDialog *dialog) {
+            auto *view = dialog->findChild<QTreeView *>();
+            view->setCurrentIndex(entry(view->model(), "Documents"));
+        });
+        manager->moveCategories(&panel, { entry(tree->model(), "Dog") });
+        QCOMPARE(paths(), "Documents|Dog");
+
+        for (const QMessageBox::StandardButton answer : { QMessageBox::No, QMessageBox::Yes }) {
+            testing::whenShown<QMessageBox>(&panel, [&](QMessageBox *box) {
+                testing::whenShown<QMessageBox>(&panel, [&](QMessageBox *second) {
+                    QCOMPARE(second->defaultButton(), second->button(QMessageBox::No));
+                    second->button(answer)->click();
+                });
+                box->button(QMessageBox::Yes)->click();
+            });
+            QVERIFY(manager->confirmDeletion(&panel, "Delete", "Delete?", { dog }));
+            QCOMPARE(paths(), answer == QMessageBox::No ? "Documents|Dog" : "");
+        }
+    }
+
     void deletingTellsWhatGoes()
     {
         InfoCategoryView panel;

@@ -264,7 +264,7 @@ private slots:
         const QByteArray longValue(300, 'x');
         view.showOutput("Early : no\n---- Photoshop ----\nA : 1\n---- PrintIM ----\r\nB   : " + longValue
             + "\n---- File ----\nTime : 12:30\nCut : no");
-        QCOMPARE(text(view), "File Time 12:30 PrintIM B " + longValue);
+        QCOMPARE(text(view), "File Time 12:30 Photoshop A 1 PrintIM B " + longValue);
         view.onFilter("TIME");
         QVERIFY(view.findChild<QTreeWidget *>()->topLevelItem(1)->isHidden());
     }

@@ -173,7 +173,7 @@ static bool readLayout(ZOV_STREAM *stream, Layout *layout)
             layout->data = readWindow(in);
         } else if (name == "displayWindow") {
             layout->display = readWindow(in);
-        } else if (std::find(std::begin(plainAttributes), std::end(plainAttributes), name) == std::end(plainAttributes)) {
+        } else if (!std::count(std::begin(plainAttributes), std::end(plainAttributes), name)) {
             layout->unknownBytes += size;
         }
         zovSkip(stream, size);

@@ -320,7 +320,9 @@ static int encode(const WebP &webp, const WebPConfig &config, const uint8_t *pix
     const auto import = channels == 4 ? webp.WebPPictureImportRGBA : webp.WebPPictureImportRGB;
     if (import(&picture, pixels, stride) && webp.WebPEncode(&config, &picture))
         return ZOV_OK;
-    return picture.error_code == VP8_ENC_ERROR_USER_ABORT ? ZOV_ABORTED : ZOV_CODEC_FAILED;
+    return picture.error_code == VP8_ENC_ERROR_USER_ABORT   ? ZOV_ABORTED
+        : picture.error_code == VP8_ENC_ERROR_BAD_DIMENSION ? ZOV_TYPE_NOT_WRITABLE
+                                                            : ZOV_CODEC_FAILED;
 }
 
 static WebPConfig encoderSettings(const WebP &webp, const ZOV_SAVE_CONTEXT *ctx)

@@ -43,7 +43,9 @@ static void readApplicationData(ZOV_STREAM *stream, GifFile *file)
     char bytes[gifXmpLabel.size()] = {};
     zovRead(bytes, sizeof bytes, 1, stream);
     const std::string_view label(bytes, sizeof bytes);
-    const bool isXmp = label == gifXmpLabel, isLoop = label == "\x0BNETSCAPE2.0" || label == "\x0B" "ANIMEXTS1.0";
+    const bool isXmp = label == gifXmpLabel;
+    // How often to repeat, and a gamma value that one program always adds
+    constexpr std::string_view plain[] = { "\x0BNETSCAPE2.0", "\x0B" "ANIMEXTS1.0", "\x0BImageMagick" };
     const int64_t textStart = isXmp ? zovTell(stream) : start;
     zovSeek(stream, textStart);
     zovReadGifSubBlocks(stream, nullptr);
@@ -51,7 +53,8 @@ static void readApplicationData(ZOV_STREAM *stream, GifFile *file)
     ZovBuffer text;
     if (isXmp && size > 0 && zovSeek(stream, textStart) && !zovReadBlock(stream, uint64_t(size), &text))
         file->xmp.assign(text.data(), text.data() + text.size());
-    file->unknownBytes += isXmp || isLoop ? 0 : end - start;
+    file->unknownBytes
+        += isXmp || std::find(std::begin(plain), std::end(plain), label) != std::end(plain) ? 0 : end - start;
     zovSeek(stream, end);
 }
 

@@ -164,9 +164,12 @@ int zovWriteJpeg(ZOV_STREAM *stream, ZOV_SAVE_CONTEXT *ctx)
         status = writeRows(&encoder.info, ctx, header);
     });
     zovSaveEnd(ctx);
-    if (!ok)
-        return encoder.errors.msg_code == JERR_FILE_WRITE ? ZOV_WRITE_ERROR : ZOV_CODEC_FAILED;
-    return status;
+    if (ok)
+        return status;
+    const int error = encoder.errors.msg_code;
+    return error == JERR_FILE_WRITE ? ZOV_WRITE_ERROR
+        : error == JERR_IMAGE_TOO_BIG ? ZOV_TYPE_NOT_WRITABLE
+                                      : ZOV_CODEC_FAILED;
 }
 
 int zovWriteJpegFile(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)

@@ -72,6 +72,7 @@ static int zovFitsReadHeader(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, FitsHead
         { "BZERO", &FitsHeader::zero }, { "CBLACK", &FitsHeader::black }, { "CWHITE", &FitsHeader::white },
         { "NAXIS1", &FitsHeader::width }, { "NAXIS2", &FitsHeader::height }, { "NAXIS3", &FitsHeader::depth } };
     char bytes[cardSize];
+    int notes = 0;
     while (zovRead(bytes, 1, sizeof bytes, stream) == sizeof bytes) {
         const std::string_view card(bytes, sizeof bytes);
         if (card.substr(0, 4) == "END ") {
@@ -79,7 +80,8 @@ static int zovFitsReadHeader(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, FitsHead
             return zovSeek(stream, (end + blockSize - 1) / blockSize * blockSize) ? ZOV_OK : ZOV_READ_ERROR;
         }
         header->tellsMore = header->tellsMore || !isLayoutCard(card);
-        if (isNote(card))
+        notes += isNote(card);
+        if (notes > 1) // the first is the mark of the program that wrote the file
             ctx->account.addMetadata();
         const std::string simple = valueOf(card, "SIMPLE");
         if (!simple.empty() && simple[0] != 'T' && simple[0] != 'F')

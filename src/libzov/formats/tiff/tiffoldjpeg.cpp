@@ -8,8 +8,16 @@
 using Bytes = std::vector<uint8_t>;
 
 enum Tag { RestartInterval = 515, QuantizationTables = 519, DcTables = 520, AcTables = 521 };
-enum Marker { Frame = 0xC0, HuffmanTable = 0xC4, Restart = 0xD0, Start = 0xD8, End = 0xD9, Scan = 0xDA,
-    QuantizationTable = 0xDB, Interval = 0xDD };
+enum Marker {
+    Frame = 0xC0,
+    HuffmanTable = 0xC4,
+    Restart = 0xD0,
+    Start = 0xD8,
+    End = 0xD9,
+    Scan = 0xDA,
+    QuantizationTable = 0xDB,
+    Interval = 0xDD
+};
 
 static void addMarker(Bytes *out, int marker)
 {
@@ -77,10 +85,14 @@ std::vector<uint8_t> tiffJoinOldJpeg(const TiffStructure &tiff, const TiffDirect
     const int components = number(TiffTag::SamplesPerPixel, 1), width = number(TiffTag::ImageWidth, 0),
               height = number(TiffTag::ImageLength, 0), photometric = number(TiffTag::Photometric, 0);
     const bool isYCbCr = photometric == TiffPhotometric::YCbCr;
-    const int across = !isYCbCr ? 1 : sampling ? int(tiff.integer(*sampling, 0)) : 2,
-              down = !isYCbCr ? 1 : sampling ? int(tiff.integer(*sampling, 1)) : 2;
-    if (!offsets || !sizes || offsets->count != sizes->count || (components != 1 && components != 3) || !width || !height
-        || width > longest || height > longest || across < 1 || across > 4 || down < 1 || down > 4
+    const int across = !isYCbCr ? 1
+        : sampling              ? int(tiff.integer(*sampling, 0))
+                                : 2,
+              down = !isYCbCr ? 1
+        : sampling            ? int(tiff.integer(*sampling, 1))
+                              : 2;
+    if (!offsets || !sizes || offsets->count != sizes->count || (components != 1 && components != 3) || !width
+        || !height || width > longest || height > longest || across < 1 || across > 4 || down < 1 || down > 4
         || number(TiffTag::PlanarConfig, 1) != 1)
         return {};
 
@@ -93,8 +105,9 @@ std::vector<uint8_t> tiffJoinOldJpeg(const TiffStructure &tiff, const TiffDirect
     if (!fits || interval > longest || (isTiled && (number(TiffTag::TileWidth, 0) - 1) / unitWidth + 1 != unitsAcross))
         return {};
 
-    Bytes out, frame = { 8, uint8_t(height >> 8), uint8_t(height), uint8_t(width >> 8), uint8_t(width), uint8_t(components) },
-               scan = { uint8_t(components) };
+    Bytes out,
+        frame = { 8, uint8_t(height >> 8), uint8_t(height), uint8_t(width >> 8), uint8_t(width), uint8_t(components) },
+        scan = { uint8_t(components) };
     addMarker(&out, Start);
     if (!addTables(&out, tiff, directory, QuantizationTables) || !addTables(&out, tiff, directory, DcTables)
         || !addTables(&out, tiff, directory, AcTables))

@@ -1,5 +1,6 @@
 #include "tools/convert/engine/convertthread.h"
 
+#include "core/appsettings.h"
 #include "core/filenames.h"
 #include "core/jobsettings.h"
 #include "core/myfileattribute.h"
@@ -14,6 +15,7 @@
 #include "items/operations/exporttarget.h"
 #include "items/operations/fileoperation.h"
 #include "items/operations/renamefile.h"
+#include "libzov/core/filecontents.h"
 #include "libzov/core/resultlook.h"
 #include "metadata/iptc/iptcblocks.h"
 #include "metadata/writing/metadatatarget.h"
@@ -444,6 +446,7 @@ bool ConvertThread::applySteps(const ConvertItem &item, ConvertPage &page)
         // The profile belongs to the colours.
         if (const ZOV_METADATA_BLOCK *profile = zovFindIccBlock(page.bitmap.metadata))
             zovSetMetadataBlock(&page.written, profile->type, profile->data, profile->size);
+        page.info.info.holds &= ~ZOV_HOLDS_DATA;
         page.output.metadata = page.written;
         page.output.comment = nullptr;
     }
@@ -508,21 +511,22 @@ int ConvertThread::writeResult(const ConvertItem &item, const ZovWrittenPicture 
         = target.isSource && settings.delOrg && settings.useRecycleBin && item.name.kind == OutputNaming::Name::New;
     int status;
     if (toRecycleBin || fits) {
-        platform::ReplacementFile result(target.path, toRecycleBin ? platform::WriteAs::newFile() : item.name.as);
+        platform::ReplacementFile result(target.path, item.name.as);
         status = result.path().isEmpty() ? int(ZOV_CANNOT_CREATE) : write(result.path(), platform::WriteAs::ownFile());
         if (!status && fits && !fits(QFileInfo(result.path()).size()))
             return DoesNotFit;
         if (!status && target.exists && zovLookAtResult(QFile::encodeName(result.path()), written) == ZovLook::Broken)
             status = ZOV_RESULT_UNREADABLE;
-        if (!status && toRecycleBin) {
-            const bool isUnchanged = QFileInfo(input.path).metadataChangeTime() == input.changed;
-            if (!isOnDisk(result.path()))
-                status = ZOV_WRITE_ERROR;
-            else if (!isUnchanged || !platform::moveToTrash({ input.path }, nullptr))
-                status = ZOV_NAME_TAKEN;
-        }
+        if (!status && toRecycleBin && QFileInfo(input.path).metadataChangeTime() != input.changed)
+            status = ZOV_NAME_TAKEN;
+        // At no time is the name without a file, nor the original without a name.
+        const QString original = toRecycleBin ? AppSettings::instance()->copyNameFor(target.path) : QString();
         if (!status)
-            status = statusOf(result.commit());
+            status = statusOf(result.commit(original));
+        if (!status && toRecycleBin && !(isOnDisk(target.path) && platform::moveToTrash({ original }, nullptr))) {
+            platform::renameEntry(original, target.path, true);
+            status = ZOV_NAME_TAKEN;
+        }
     } else {
         status = write(target.path, item.name.as);
     }

@@ -75,9 +75,12 @@ ConvertOutput::ConvertOutput(QWidget *parent)
 
     // Beside their originals the results are in their folders anyway.
     const auto updateFolderOptions = [this] {
-        ui->cbKeepFolder->setEnabled(ui->rbDstFolder->isChecked());
-        ui->cbKeepParent->setEnabled(ui->rbDstFolder->isChecked() && ui->cbKeepFolder->isChecked());
+        const bool besideOriginals
+            = ui->cbOutput->currentIndex() == ConvertDelivery::Folder && !ui->rbDstFolder->isChecked();
+        ui->cbKeepFolder->setEnabled(!besideOriginals);
+        ui->cbKeepParent->setEnabled(!besideOriginals && ui->cbKeepFolder->isChecked());
     };
+    connect(ui->cbOutput, qOverload<int>(&QComboBox::currentIndexChanged), this, updateFolderOptions);
     connect(ui->rbDstFolder, &QRadioButton::toggled, this, updateFolderOptions);
     connect(ui->cbKeepFolder, &QCheckBox::toggled, this, updateFolderOptions);
     updateFolderOptions();
@@ -180,8 +183,9 @@ void ConvertOutput::setDestination(const ProcessParam &param)
     }
 }
 
-void ConvertOutput::setOutputParams(const ScriptOutput &script)
+QString ConvertOutput::setOutputParams(const ScriptOutput &script)
 {
+    QString unknownFormat;
     for (const ScriptEntry &entry : script.formats)
         outputSaveSettings.fromParams(entry.name.toLower(), entry.params);
 
@@ -197,8 +201,8 @@ void ConvertOutput::setOutputParams(const ScriptOutput &script)
             ui->sbStartIndex->setValue(param.value.toInt());
         else if (param.name == "format" && param.value.toString().isEmpty())
             ui->cbFormat->setCurrentIndex(0);
-        else if (param.name == "format")
-            selectFormatByName(ui->cbFormat, param.value.toString().toLower());
+        else if (param.name == "format" && !selectFormatByName(ui->cbFormat, param.value.toString().toLower()))
+            unknownFormat = param.value.toString();
     }
     for (const ProcessParam &param : script.options.params) {
         if (param.name == "overwrite")
@@ -208,6 +212,7 @@ void ConvertOutput::setOutputParams(const ScriptOutput &script)
                 option.box->setChecked(param.value.toBool());
         }
     }
+    return unknownFormat;
 }
 
 ConvertSettings ConvertOutput::settings() const

@@ -32,7 +32,8 @@ public:
     // The options of all formats, which outlive the window although no control shows them.
     QList<ScriptEntry> formatEntries() const { return outputSaveSettings.toParams(); }
     // What is absent stays as it is.
-    void setOutputParams(const ScriptOutput &script);
+    // Answers the name of a format that isn't known here; the one chosen before stays.
+    QString setOutputParams(const ScriptOutput &script);
 
     // Without the files and the steps.
     ConvertSettings settings() const;

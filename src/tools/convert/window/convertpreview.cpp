@@ -212,6 +212,9 @@ void ConvertPreview::onSourceLoaded(int request, const Bitmap &bitmap, const Zov
     if (request != thread->request())
         return;
     sourceInfo = info;
+    // What was chosen in an earlier window may have gone.
+    if (bitmap.isNull() && !previewPicture.isEmpty())
+        return setPicture(QString());
     if (bitmap.isNull()) {
         showBusy(false);
         sourceView()->clear();
@@ -279,7 +282,7 @@ void ConvertPreview::updateInfo()
 {
     const bool isListed = previewPicture.isEmpty() && fileCount() > 0;
     ui->lInfoZoom->setText(previewSource.isEmpty() ? QString() : QString("%1%").arg(int(resultView()->zoomX())));
-    ui->lInfoFilename->setText(isListed ? fileNameOfPath(previewSource) : QString());
+    ui->lInfoFilename->setText(fileNameOfPath(previewSource));
     ui->lInfoIndex->setText(isListed ? QString("%1/%2").arg(previewIndex + 1).arg(fileCount()) : QString());
     updateNavigation();
 }

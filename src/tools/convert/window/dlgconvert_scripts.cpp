@@ -59,11 +59,15 @@ bool DlgConvert::loadScriptFile(const QString &path)
     }
     scriptFolder = folderOfPath(path);
     ui->apActionList->setActions(script.actions);
-    ui->tab_3->setOutputParams(script.output);
+    const QString unknownFormat = ui->tab_3->setOutputParams(script.output);
     putScriptFirst(path);
+    QStringList notes;
     if (!script.unknownSteps.isEmpty())
-        showMessage(this, tr("Load script"),
-            tr("These steps are unknown here and were left out:") + '\n' + script.unknownSteps.join('\n'));
+        notes << tr("These steps are unknown here and were left out:") + '\n' + script.unknownSteps.join('\n');
+    if (!unknownFormat.isEmpty())
+        notes << tr("The format \"%1\" is unknown here. Please choose one.").arg(unknownFormat);
+    if (!notes.isEmpty())
+        showMessage(this, tr("Load script"), notes.join("\n\n"));
     return true;
 }
 

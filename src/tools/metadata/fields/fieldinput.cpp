@@ -213,6 +213,7 @@ ListInput::ListInput(QWidget *parent)
     line->returnAddsValues = true;
     list->setSelectionMode(QAbstractItemView::ContiguousSelection);
     connect(line, &ValueCombo::valuesEntered, this, &ListInput::addValues);
+    connect(line, &ValueCombo::edited, this, [this] { emit changed(!isUntouched()); });
     connect(list, &QListWidget::itemSelectionChanged, this,
         [=] { deleteButton->setEnabled(!list->selectedItems().isEmpty()); });
     connect(deleteButton, &QToolButton::clicked, this, &ListInput::removeSelected);
@@ -221,7 +222,7 @@ ListInput::ListInput(QWidget *parent)
     connect(deleteKey, &QShortcut::activated, this, &ListInput::removeSelected);
 }
 
-QStringList ListInput::values() const
+QStringList ListInput::listed() const
 {
     QStringList values;
     for (int row = 0; row < list->count(); ++row)
@@ -229,8 +230,19 @@ QStringList ListInput::values() const
     return values;
 }
 
+QStringList ListInput::values() const
+{
+    QStringList values = listed();
+    for (const QString &pending : line->pendingValues()) {
+        if (!values.contains(pending))
+            values.append(pending);
+    }
+    return values;
+}
+
 void ListInput::showValues(const QStringList &values)
 {
+    line->dropPendingValues();
     list->clear();
     list->addItems(values);
 }
@@ -238,7 +250,7 @@ void ListInput::showValues(const QStringList &values)
 void ListInput::addValues(const QStringList &added)
 {
     list->clearSelection();
-    QStringList shown = values();
+    QStringList shown = listed();
     for (const QString &value : added) {
         if (value.isEmpty() || shown.contains(value))
             continue;

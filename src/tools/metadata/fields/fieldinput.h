@@ -31,7 +31,7 @@ public:
     virtual QStringList values() const = 0;
     bool isUntouched() const { return values() == loaded; }
 
-    // Before the values are written: the field remembers its text, and a list takes what is still in its line.
+    // Before the values are written: the field remembers its text, and a list shows what was still in its line.
     virtual void commit() {}
 
     // These count as changes by the user.
@@ -102,7 +102,7 @@ private:
     QPlainTextEdit *edit;
 };
 
-// Several values, and a line with remembered ones to type more.
+// Several values, and a line with remembered ones to type more. What stands in the line without Return belongs to them.
 class ListInput : public FieldInput {
 public:
     explicit ListInput(QWidget *parent = nullptr);
@@ -121,6 +121,7 @@ protected:
     void showValues(const QStringList &values) override;
 
 private:
+    QStringList listed() const;
     void removeSelected();
 
     ValueCombo *line;

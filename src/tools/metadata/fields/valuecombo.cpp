@@ -61,10 +61,12 @@ void ValueCombo::setValues(QStringList values)
     const QSignalBlocker silentBox(this), silentLine(lineEdit());
     const QString text = currentText();
     const int cursor = lineEdit()->cursorPosition();
+    const bool isPending = lineEdit()->isModified();
     valueList->setStringList(values);
     setCurrentIndex(-1);
     lineEdit()->setText(text);
     lineEdit()->setCursorPosition(cursor);
+    lineEdit()->setModified(isPending);
 }
 
 void ValueCombo::setSorted(bool sort)
@@ -95,16 +97,44 @@ void ValueCombo::remember(const QString &text)
 
 // What was typed counts until the user accepts the completion that stands selected behind it, by End, an arrow key or
 // a click. Then the value is taken as it was remembered.
+QString ValueCombo::settledText() const
+{
+    const QLineEdit *line = lineEdit();
+    const QString completion = line->completer()->currentCompletion();
+    if (typed.isNull() || completion.compare(line->text(), Qt::CaseInsensitive) != 0 || line->text() == typed)
+        return line->text();
+    const bool isOffer = line->selectionStart() == typed.size() && line->selectionEnd() == line->text().size();
+    return isOffer ? typed : completion;
+}
+
 void ValueCombo::settleCompletion()
 {
-    QLineEdit *line = lineEdit();
-    const QString text = std::exchange(typed, QString()), completion = line->completer()->currentCompletion();
-    if (text.isNull() || completion.compare(line->text(), Qt::CaseInsensitive) != 0 || line->text() == text)
+    const QString text = settledText();
+    typed = QString();
+    if (text == lineEdit()->text())
         return;
-    const bool isOffer = line->selectionStart() == text.size() && line->selectionEnd() == line->text().size();
-    line->setText(isOffer ? text : completion);
-    line->setModified(true);
+    lineEdit()->setText(text);
+    lineEdit()->setModified(true);
     emit edited();
+}
+
+static QStringList separateValues(const QString &text)
+{
+    static const QRegularExpression separators("\\s*[,;]\\s*");
+    return text.trimmed().split(separators, Qt::SkipEmptyParts);
+}
+
+QStringList ValueCombo::pendingValues() const
+{
+    return lineEdit()->isModified() ? separateValues(settledText()) : QStringList();
+}
+
+void ValueCombo::dropPendingValues()
+{
+    typed = QString();
+    if (lineEdit()->isModified())
+        lineEdit()->clear();
+    lineEdit()->setModified(false);
 }
 
 void ValueCombo::keyPressEvent(QKeyEvent *event)
@@ -129,8 +159,7 @@ void ValueCombo::keyPressEvent(QKeyEvent *event)
 void ValueCombo::enterValues()
 {
     settleCompletion();
-    static const QRegularExpression separators("\\s*[,;]\\s*");
-    const QStringList entered = currentText().trimmed().split(separators, Qt::SkipEmptyParts);
+    const QStringList entered = separateValues(currentText());
     for (const QString &value : entered)
         remember(value);
     emit valuesEntered(entered);

@@ -25,7 +25,9 @@ public:
     void remember(const QString &text);
     void addCurrentTextToList();
     // What was typed and not entered yet.
+    QStringList pendingValues() const;
     void enterPendingValues();
+    void dropPendingValues();
 
     // Return adds what was typed to the field's list instead of going on to the next field.
     bool returnAddsValues = false;
@@ -42,6 +44,7 @@ protected:
 
 private:
     void setValues(QStringList values);
+    QString settledText() const;
     void settleCompletion();
     void enterValues();
 

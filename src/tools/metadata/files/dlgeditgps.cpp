@@ -13,6 +13,7 @@
 #include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmppackets.h"
 #include "ui_dlgeditgps.h"
+#include "widgets/fields/typeddate.h"
 #include "widgets/notice.h"
 
 #include <QClipboard>
@@ -45,6 +46,11 @@ DlgEditGps::DlgEditGps(QWidget *parent)
 
 DlgEditGps::~DlgEditGps() = default;
 
+static QString notReadable(const QString &text, const QString &example)
+{
+    return DlgEditGps::tr("\"%1\" is no position. Please write it like %2.").arg(text, example);
+}
+
 // Each field follows the other, but only when the user types into that one.
 void DlgEditGps::linkAngle(QDoubleSpinBox *degrees, QLineEdit *text, const char *letters)
 {
@@ -52,7 +58,11 @@ void DlgEditGps::linkAngle(QDoubleSpinBox *degrees, QLineEdit *text, const char 
     connect(degrees, QOverload<double>::of(&QDoubleSpinBox::valueChanged), text, showText);
     // Who types the longitude of Greenwich changes no number.
     connect(degrees->findChild<QLineEdit *>(), &QLineEdit::textEdited, text, showText);
-    connect(text, &QLineEdit::textChanged, this, &DlgEditGps::updateButtons);
+    connect(text, &QLineEdit::textChanged, this, [=](const QString &shown) {
+        const bool isReadable = shown.isEmpty() || degreesOf(shown, letters);
+        markUnreadable(text, isReadable ? QString() : notReadable(shown, sexagesimalText(degrees->value(), letters)));
+        updateButtons();
+    });
     connect(text, &QLineEdit::textEdited, degrees, [=](const QString &typed) {
         const QSignalBlocker noEcho(degrees);
         if (const auto angle = degreesOf(typed, letters))
@@ -141,7 +151,8 @@ Written writePosition(const QString &path, const Position &position)
     if (!ExifTool::instance()->succeeded())
         return Written::Failed;
     return writeIntoFile(
-        path, [&](ZOV_METADATA_BLOCK **blocks) { return repeatInXmp(position, blocks); }, settings->metaKeepDate);
+        path, [&](ZOV_METADATA_BLOCK **blocks) { return repeatInXmp(position, blocks); }, settings->metaKeepDate,
+        WriteRepeated);
 }
 
 void DlgEditGps::write(const ItemSelection &files)
@@ -171,9 +182,13 @@ void DlgEditGps::onCopy()
 
 void DlgEditGps::onPaste()
 {
-    const auto position = positionOf(QApplication::clipboard()->text());
-    if (!position)
+    const QString text = QApplication::clipboard()->text();
+    const auto position = positionOf(text);
+    if (!position) {
+        constexpr int longest = 100; // somebody may have copied a whole page
+        showMessage(this, windowTitle(), notReadable(text.left(longest), "48.8566, 2.3522"), QMessageBox::Warning);
         return;
+    }
     ui->sbLatitude->setValue(position->latitude);
     ui->sbLongitude->setValue(position->longitude);
     if (position->altitude)

@@ -19,14 +19,15 @@ QString sexagesimalText(double degrees, const char *letters, int decimals)
 
 static const QLatin1String number(R"(\d+(?:[.,]\d+)?)");
 
-// The letter stands on either side. What is still being typed has no mark yet.
+// The letter stands on either side. What is still being typed has no mark yet, and some devices write none.
 static QString anglePattern(const char *letters)
 {
     const QString letter = QStringLiteral("[%1]").arg(letters);
     const QString angle = QStringLiteral(
         R"([-+−]?\s*%1(?:\s*[°º˚](?:\s*%1(?:\s*['′’´](?:\s*%1\s*(?:["″”]|['′’´]{2})?)?)?)?)?)")
                               .arg(number);
-    return QStringLiteral(R"((?:%1\s*%2|%2(?:\s*%1)?))").arg(letter, angle);
+    const QString plain = QStringLiteral(R"(\d+\s+(?:\d+\s+)?%1)").arg(number);
+    return QStringLiteral(R"((?:%1\s*%3|%3\s*%1|%1\s*%2|%2(?:\s*%1)?))").arg(letter, angle, plain);
 }
 
 static QRegularExpression wholeText(const QString &pattern)
@@ -57,12 +58,20 @@ std::optional<double> degreesOf(const QString &text, const char *letters)
     return text.contains(QChar(letters[1]), Qt::CaseInsensitive) ? -degrees : degrees * signOf(text.trimmed());
 }
 
+// The links by which phones and web pages hand over a place: "geo:48.85,2.35;u=20?z=17".
+static QString withoutLink(const QString &text)
+{
+    static const QRegularExpression link(R"(^\s*geo:([^;?]*).*$)",
+        QRegularExpression::CaseInsensitiveOption | QRegularExpression::DotMatchesEverythingOption);
+    return QString(text).replace(link, "\\1");
+}
+
 std::optional<Position> positionOf(const QString &text)
 {
     static const QRegularExpression form = wholeText(
         QStringLiteral(R"((%1)(?:\s*[,;/]\s*|\s+|(?<=[NS"″”]))(%2)(?:(?:\s*[,;/]\s*|\s+)([-+−]?%3)\s*m?)?)")
             .arg(anglePattern("NS"), anglePattern("EW"), number));
-    const QRegularExpressionMatch match = form.match(text);
+    const QRegularExpressionMatch match = form.match(withoutLink(text));
     const auto latitude = degreesOf(match.captured(1), "NS"), longitude = degreesOf(match.captured(2), "EW");
     if (!latitude || !longitude)
         return std::nullopt;

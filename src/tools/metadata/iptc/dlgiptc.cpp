@@ -175,14 +175,6 @@ bool DlgIptc::checkRequired()
     return requiredFieldsAreFilled(this, all);
 }
 
-bool DlgIptc::confirmWriteAll()
-{
-    return DlgMessage::ask(this, "IPTC",
-               tr("Are you sure to overwrite IPTC/XMP data for ALL files with the current values of the fields?"),
-               DlgMessage::OverwriteIptcOfAll, DlgMessage::YesNo)
-        == QMessageBox::Ok;
-}
-
 int DlgIptc::mergeFlags() const
 {
     return (ui->cbAdd->isChecked() ? IptcWriteOptions::AddToLists : 0)
@@ -231,7 +223,6 @@ bool DlgIptc::writeFiles(const ItemSelection &files, bool all)
     } else {
         const EditedMetadata current = readIptcSource(files.filePath(0), job.options.mode);
         job.fields = changedFields(fieldsOfBlocks(current.blocks, job.options.mode), fileFields, storeFields());
-        job.options.flags = ui->gbMultiple->isEnabled() ? mergeFlags() & IptcWriteOptions::KeepWhereNewIsEmpty : 0;
     }
     const bool written = runIptcJob(this, model, files.rows(), job);
     model->updateCatalogCategoriesOfSelection(files);

@@ -40,7 +40,6 @@ protected:
     void showMetadata() override;
     void clearFields() override;
     bool checkRequired() override;
-    bool confirmWriteAll() override;
     bool writeFiles(const ItemSelection &files, bool all) override;
     MetadataEdits::Change pictureChange() const override;
     void loadTemplate() override;

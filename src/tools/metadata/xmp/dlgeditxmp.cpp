@@ -115,7 +115,7 @@ bool DlgEditXMP::writeFiles(const ItemSelection &files, bool all)
         return runXmpJob(this, files, changedValues(), writeFlags());
     const int flags = writeFlags() | (ui->widget->addsKeywords() ? XmpAddKeywords : 0)
         | (ui->widget->replacesOnlyEmpty() ? XmpOnlyWhereEmpty : 0);
-    return runXmpJob(this, files, ui->widget->values(), flags);
+    return runXmpJob(this, files, ui->widget->valuesForAll(), flags);
 }
 
 MetadataEdits::Change DlgEditXMP::pictureChange() const

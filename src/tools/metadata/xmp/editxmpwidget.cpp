@@ -198,17 +198,22 @@ QVariantMap EditXMPWidget::values() const
     for (auto editor = editors.begin(); editor != editors.end(); ++editor)
         map.insert(editor.key(), (*editor)->value());
     map.insert(allKeywordsKey, map.take("dc.subject"));
-
-    if (ui->cbKeep->isEnabled() && ui->cbKeep->isChecked()) {
-        for (const QString &key : map.keys()) {
-            if (isEmptyValue(map[key]) || (key == "xmp.Rating" && map[key].toInt() == 0))
-                map.remove(key);
-        }
-    }
     if (!compact) {
         if (!lastValues.contains("xmp.CreateDate"))
             map.insert("xmp.CreateDate", QString(dateTakenPlaceholder));
         map.insert("xmp.ModifyDate", QDateTime::currentDateTime().toString(Qt::ISODate));
+    }
+    return map;
+}
+
+QVariantMap EditXMPWidget::valuesForAll() const
+{
+    QVariantMap map = values();
+    if (!ui->cbKeep->isChecked())
+        return map;
+    for (const QString &key : map.keys()) {
+        if (isEmptyValue(map[key]) || (key == "xmp.Rating" && map[key].toInt() == 0))
+            map.remove(key);
     }
     return map;
 }

@@ -37,9 +37,10 @@ public:
     void setCompactMode();
     void setMultipleSelectionEnabled(bool enabled);
 
-    // Texts and lists of texts by XMP key; the keywords are under "HierarchicalKeyword". With "Keep original
-    // value if new value is empty" no empty entry is in it.
+    // Texts and lists of texts by XMP key; the keywords are under "HierarchicalKeyword".
     QVariantMap values() const;
+    // With "Keep original value if new value is empty" no empty entry is in it.
+    QVariantMap valuesForAll() const;
     void setValues(const QVariantMap &map);
     // Tells the user which required fields are empty.
     bool checkRequired();

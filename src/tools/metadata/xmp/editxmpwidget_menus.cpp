@@ -64,8 +64,8 @@ void EditXMPWidget::showDateMenu()
 {
     const std::pair<const char *, const char *> sources[] = {
         { "Current", "" },
-        { "File create date", "{Creation Date}" },
-        { "File modified date", "{Modified Date}" },
+        { "File create date", "{Creation Date [ISO]}" },
+        { "File modified date", "{Modified Date [ISO]}" },
         { "EXIF date taken", "{EXIF:Date Taken [ISO]}" },
         { "EXIF date digitized", "{EXIF:Date Digitized [ISO]}" },
         { "EXIF date modified", "{EXIF:Date [ISO]}" },

@@ -86,7 +86,6 @@ void QtCopyDialog::onStateChanged(QtFileCopier::State state)
         rebuildEntries();
         showTimer.start();
     }
-    fileTimer.start();
     showProgress();
     if (!running)
         setWindowTitle(tr("100% of %1 (Done)").arg(formatSize(totals.totalBytes)));
@@ -97,6 +96,7 @@ void QtCopyDialog::onStateChanged(QtFileCopier::State state)
 void QtCopyDialog::rebuildEntries()
 {
     totals = {};
+    batchTimer.start();
     entries.clear();
     const QList<int> ids = copier->pendingRequests();
     for (int id : ids) {
@@ -112,9 +112,8 @@ void QtCopyDialog::rebuildEntries()
 
 void QtCopyDialog::onStarted(int id)
 {
-    fileTimer.start();
     totals.currentId = id;
-    totals.currentBytes = totals.currentElapsed = 0;
+    totals.currentBytes = 0;
     CopyEntry &entry = entries[id];
     entry.source = copier->sourceFilePath(id);
     entry.destination = copier->destinationFilePath(id);
@@ -123,7 +122,6 @@ void QtCopyDialog::onStarted(int id)
 
 void QtCopyDialog::onProgress(int, qint64 bytes)
 {
-    totals.currentElapsed = fileTimer.elapsed();
     totals.currentBytes = bytes;
     refreshSoon();
 }
@@ -146,12 +144,11 @@ void QtCopyDialog::onFinished(int id, bool failed)
 {
     countAsFinished(id);
     if (!failed) {
-        totals.completedElapsed += totals.currentElapsed;
         totals.completedBytes += totals.currentBytes;
         totals.totalBytes += totals.currentBytes;
     }
     totals.currentId = copier->currentId() < 0 ? id : copier->currentId();
-    totals.currentBytes = totals.currentElapsed = 0;
+    totals.currentBytes = 0;
     refreshSoon();
 }
 
@@ -172,10 +169,14 @@ void QtCopyDialog::onError(int id, QtFileCopier::Error error, bool stopped)
         return;
     }
     showDialog();
+    const QPointer<QtCopyDialog> alive = this;
+    const qint64 asked = batchTimer.elapsed();
     if (error == QtFileCopier::DestinationExists)
         askToReplace(id);
     else
         askAfterFailure(id, error);
+    if (alive)
+        totals.waitedForUser += batchTimer.elapsed() - asked;
 }
 
 void QtCopyDialog::askToReplace(int id)
@@ -338,7 +339,7 @@ void QtCopyDialog::showProgress()
 void QtCopyDialog::showTotals()
 {
     const qint64 done = totals.completedBytes + totals.currentBytes, total = totals.totalBytes;
-    const double elapsed = totals.completedElapsed + totals.currentElapsed;
+    const double elapsed = double(batchTimer.elapsed() - totals.waitedForUser);
     const int percent = total > 0 ? percentOf(done, total) : 100;
     ui->completedLabel->setText(tr("%1 of %2 completed").arg(formatSize(done), formatSize(total)));
     ui->totalProgressBar->setValue(percent);

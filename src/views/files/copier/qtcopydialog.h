@@ -51,7 +51,7 @@ private:
     struct Totals {
         int finishedCount = 0, dirCount = 0, dirsDone = 0;
         qint64 totalBytes = 0, currentBytes = 0, completedBytes = 0;
-        qint64 currentElapsed = 0, completedElapsed = 0;
+        qint64 waitedForUser = 0; // milliseconds
         int currentId = -1;
     };
 
@@ -82,7 +82,7 @@ private:
     bool canceling = false;
     QTimer showTimer;
     QTimer refreshTimer;
-    QElapsedTimer fileTimer;
+    QElapsedTimer batchTimer;
     QHash<int, CopyEntry> entries;
     Totals totals;
 };

@@ -1,4 +1,4 @@
-// Memory for large pictures. Any thread.
+// What the program asks of the system for its memory. Any thread.
 #pragma once
 
 #include <cstddef>
@@ -8,5 +8,8 @@ namespace platform {
 // Asks for large pages behind a fresh block, which makes its first use several times cheaper.
 // Does nothing for a small one.
 void preferHugePages(void *block, size_t size);
+
+// The allocator keeps what was freed between blocks that are in use. This gives the system its pages back.
+void returnFreeMemory();
 
 } // namespace platform

@@ -1,6 +1,7 @@
-#include "platform/hugepages.h"
+#include "platform/memory.h"
 
 #include <cstdint>
+#include <malloc.h>
 #include <sys/mman.h>
 
 void platform::preferHugePages(void *block, size_t size)
@@ -11,4 +12,9 @@ void platform::preferHugePages(void *block, size_t size)
     const uintptr_t first = (uintptr_t(block) + hugePage - 1) & ~(hugePage - 1);
     const uintptr_t end = (uintptr_t(block) + size) & ~(hugePage - 1);
     madvise(reinterpret_cast<void *>(first), end - first, MADV_HUGEPAGE);
+}
+
+void platform::returnFreeMemory()
+{
+    malloc_trim(0);
 }
