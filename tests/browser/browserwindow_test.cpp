@@ -178,7 +178,7 @@ private slots:
             { "nothing", "cmd_newFolder", "cmd_open cmd_cutFile cmd_deleteFile cmd_properties cmd_ratingM" },
             { "a.png", "cmd_open cmd_fullscreen cmd_email cmd_renameFile", "cmd_losslessM cmd_googleMap" },
             { "a.png b.png", "cmd_open cmd_copyName cmd_archive", "cmd_fullscreen" },
-            { "sub", "cmd_cutFile cmd_deleteFile cmd_properties", "cmd_openAll cmd_email cmd_tag" },
+            { "sub", "cmd_cutFile cmd_deleteFile cmd_properties cmd_listing", "cmd_openAll cmd_email cmd_tag" },
         };
         for (const auto &c : cases) {
             select(c.selected);
@@ -332,6 +332,8 @@ private slots:
         QTRY_VERIFY(!view->isLoading());
         QCOMPARE(view->fileName(), folder + "pack.zip/b.png");
         QCOMPARE(view->bitmapView()->bitmap().size(), QSize(20, 30));
+        select("b.png");
+        QTRY_VERIFY(command("cmd_copyName")->isEnabled() && !command("cmd_listing")->isEnabled());
     }
 
     void emptyPanesSaySo()
