@@ -237,6 +237,8 @@ CategoryNode *CategoryManager::addCategory(CategoryNode *parent, const QString &
     if (const int sign = label.lastIndexOf('|'); sign >= 0) {
         const QString above = label.left(sign).trimmed(), own = label.mid(sign + 1).trimmed();
         CategoryNode *node = above.isEmpty() ? parent : addCategory(parent, above, -1, false, {}, {});
+        if (node && node != parent && node == parent->children.last())
+            moveToSortedRow(node);
         return own.isEmpty() || !node ? node : addCategory(node, own, -1, hidden, description, shortcut);
     }
     if (row < 0 || row > parent->children.size())
