@@ -148,7 +148,7 @@ private slots:
         }
     }
 
-    void backupsHaveNoStarsOrCategories()
+    void backupsHaveNoStarsCategoriesOrThumbnails()
     {
         const QString photo = folder.filePath("plate.jpg");
         QVERIFY(writeJpeg(photo, quadrants(64, 48)));
@@ -158,7 +158,8 @@ private slots:
         QVERIFY(QFile::copy(photo, photo + "_original"));
         for (const auto &[path, joins] : { std::pair(photo, true), { photo + "_original", false } }) {
             const auto result = loadOne(path);
-            QVERIFY(result && !result->thumbnail.isNull());
+            QVERIFY(result);
+            QCOMPARE(!result->thumbnail.isNull(), joins);
             QCOMPARE(result->hasCategories, joins);
             QCOMPARE(result->rating, joins ? 4 : 0);
         }
