@@ -149,7 +149,7 @@ private slots:
         }
     }
 
-    void backupsHaveNoStarsOrCategories()
+    void backupsHaveNoStarsCategoriesOrThumbnails()
     {
         const QString photo = folder.filePath("plate.jpg");
         QVERIFY(writeJpeg(photo, quadrants(64, 48)));
