@@ -191,6 +191,12 @@ static const QVector<Command> &commands()
         { "Face Tag", ForEditors, nameFace, "mwg-rs:Name=Cid", "mwg-rs:Regions" },
         { "Transfer", ForExifTool, [](auto &path) { return transfer(path, "XMP:Headline", "{Filename} here"); },
             "photoshop:Headline=here", "photoshop:Headline" },
+        { "Transfer of IPTC", ForExifTool,
+            [](auto &path) {
+                transfer(path, "XMP:subject", "{IPTC:Keywords}");
+                return transfer(path, "XMP:City", "{IPTC:City}");
+            },
+            "photoshop:City=Oslo", "nothing" },
         { "GPS", ForExifTool, [](auto &path) { return writePosition(path, { -31.5, 35.25, {} }); },
             "exif:GPSLatitude=31,30", "exif:GPS" },
         { "time stamp", ForExifTool,
