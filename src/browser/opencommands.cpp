@@ -155,7 +155,7 @@ void OpenCommands::activateItem(int row, int mode)
     if (!item || mode < 0 || mode >= doNothing)
         return;
     if (item->fileTypeFlags() & FileTypeManager::Slideshow) {
-        startSlideshowFile(nullptr, ItemSelection::Item(parts.files->model(), row).localFilePath());
+        startSlideshowFile(ItemSelection::Item(parts.files->model(), row).localFilePath());
         return;
     }
 

@@ -3,6 +3,7 @@
 #include "browser/browserdocks.h"
 #include "browser/browserwindow.h"
 #include "core/appsettings.h"
+#include "core/extensions.h"
 #include "core/filetypemanager.h"
 #include "core/pathparts.h"
 #include "items/maintenance/catalogtransfer.h"
@@ -167,13 +168,13 @@ void SelectionTools::runButton(const QAction *button)
 {
     const QStringList data = button ? button->data().toStringList() : QStringList();
     const QString target = data.value(0);
-    if (target.endsWith(".lxmp", Qt::CaseInsensitive) || target.endsWith(".xmp", Qt::CaseInsensitive)) {
+    if (hasExtension(target, { "lxmp", "xmp" })) {
         editFiles(
             [&](const SelectionSource &files) { return applyXmpTemplateToSelection(parts.window, files, target); });
-    } else if (target.endsWith(".iptc", Qt::CaseInsensitive)) {
+    } else if (hasExtension(target, { "iptc" })) {
         editFiles(
             [&](const SelectionSource &files) { return applyIptcTemplateToSelection(parts.window, files, target); });
-    } else if (target.endsWith(".lbs", Qt::CaseInsensitive)) {
+    } else if (hasExtension(target, { "lbs" })) {
         runConvertDialog(target);
     } else {
         runUserAction(parts.window, target, committedSelection().openWithFiles(SelectionSource::Selected),
