@@ -156,7 +156,7 @@ static Written nameFace(const QString &path)
     QVector<TagEntry> entries;
     for (const FaceRegion &region : XmpMetadata(readMetadata(path).blocks).regions())
         entries.append(TagEntry{ region, {}, {} });
-    entries.append(TagEntry{ { 0, 0, { 0.1, 0.1, 0.1, 0.1 }, "Cid" }, {}, {} });
+    entries.append(TagEntry{ { 0, { 0.1, 0.1, 0.1, 0.1 }, "Cid" }, {}, {} });
     return writeRegions(path, faceEdits(entries, { 32, 16 }, 1), options());
 }
 
