@@ -332,7 +332,7 @@ private slots:
         QTRY_VERIFY(!view->isLoading());
         QCOMPARE(view->fileName(), folder + "pack.zip/b.png");
         QCOMPARE(view->bitmapView()->bitmap().size(), QSize(20, 30));
-        select("b.png");
+        select("pack.zip/b.png");
         QTRY_VERIFY(command("cmd_copyName")->isEnabled() && !command("cmd_listing")->isEnabled());
     }
 
