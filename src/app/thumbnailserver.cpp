@@ -1,6 +1,7 @@
 #include "app/thumbnailserver.h"
 
 #include "core/appsettings.h"
+#include "core/knownformats.h"
 #include "image/packeddib.h"
 #include "image/zovfileinfo.h"
 #include "image/zovfrontend.h"
@@ -80,6 +81,7 @@ bool WindowMainCreate()
     }
 
     zovInit(settings->allFormats);
+    fillKnownFormats();
     platform::trace("TC start\n");
     window->run();
     platform::trace("TC stop\n");
