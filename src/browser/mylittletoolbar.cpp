@@ -93,7 +93,13 @@ void MyLittleToolBar::createFavoritesButton()
     favoritesButton->setToolTip(QCoreApplication::translate("BrowserWindow", "Add to Favorites"));
     favoritesButton->setPopupMode(QToolButton::MenuButtonPopup);
     favoritesButton->setMenu(favorites);
-    connect(favoritesButton, &QToolButton::clicked, addFavoriteAction, &QAction::trigger);
+    connect(favoritesButton, &QToolButton::clicked, this, [this] {
+        // trigger() would run the action even while it is greyed, as in an archive.
+        if (addFavoriteAction->isEnabled())
+            addFavoriteAction->trigger();
+        else
+            favoritesButton->showMenu();
+    });
     optionalParts.append({ FavoritesFlag, favoritesButton });
 }
 

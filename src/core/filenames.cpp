@@ -107,8 +107,8 @@ static const struct {
     { u"ĵǰ", "j" },
     { u"ĶḰЌǨ", "K" },
     { u"ķḱќǩ", "k" },
-    { u"ĹĻĽĿ", "L" },
-    { u"ĺļľŀŁł", "l" },
+    { u"ĹĻĽĿŁ", "L" },
+    { u"ĺļľŀł", "l" },
     { u"Ḿ", "M" },
     { u"ḿ", "m" },
     { u"ÑŃŅŇǸ", "N" },
@@ -137,8 +137,6 @@ static const struct {
     { u"ýÿŷỳ", "y" },
     { u"ŹŻŽ", "Z" },
     { u"źżž", "z" },
-    { u"Ѓ", "?" },
-    { u"ѓ", "?" },
 };
 
 static QString foldLetter(QChar letter)

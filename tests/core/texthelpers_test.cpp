@@ -51,7 +51,7 @@ private slots:
             { elidePath("/home/a-very-long-name", 10), "/home/a-very-long-name" },
             { plainToolTip("/a & b/<b>x"), "<p>/a &amp; b/&lt;b&gt;x</p>" },
             { plainToolTip("/a & b/x"), "/a & b/x" },
-            { foldAccents("Ærø Ǽ Ѓд Straße"), "Aro AE ?д Strasse" },
+            { foldAccents("Ærø Ǽ Ѓд Straße Łódź"), "Aro AE Ѓд Strasse Lodz" },
             { foldAccents("Cafe\u0301 Vie\u0323\u0302t Việt N\u0303 q\u0323"), "Cafe Viet Viet N q" },
         };
         for (const auto &c : cases)
