@@ -5,6 +5,7 @@
 #include "core/pathparts.h"
 #include "core/settingshelper.h"
 #include "items/templates/templatemenu.h"
+#include "platform/shell.h"
 #include "tools/transfer/listingwriter.h"
 #include "widgets/diskanswer.h"
 #include "widgets/filedialogs.h"
@@ -13,10 +14,8 @@
 #include "widgets/notice.h"
 
 #include <QClipboard>
-#include <QDesktopServices>
 #include <QFileDialog>
 #include <QPointer>
-#include <QUrl>
 
 ListingLine::ListingLine(QWidget *parent, const QString &text)
     : QWidget(parent)
@@ -162,8 +161,8 @@ void DlgFileListing::onPreview()
         // An earlier preview may be in a format that can't be continued.
         return writer.write(path, items, columns) || (QFile::remove(path) && writer.write(path, items, columns));
     });
-    if (written == true && !QDesktopServices::openUrl(QUrl::fromLocalFile(path)))
-        showMessage(this, windowTitle(), tr("No program opens this file:") + '\n' + path);
+    if (written == true && !platform::openWithVerb(path, "open"))
+        showMessage(this, windowTitle(), tr("There seems to be no program for this file:") + '\n' + path);
     else if (written == false)
         showMessage(this, windowTitle(), tr("The file could not be written:") + '\n' + path);
 }

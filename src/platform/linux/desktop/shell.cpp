@@ -179,7 +179,8 @@ bool platform::openWithVerb(const QString &path, const QString &verb)
             }
         }
     }
-    return QDesktopServices::openUrl(urlOf(path));
+    // The desktop's opener reports success also when no program is there for the file.
+    return QDesktopServices::openUrl(urlOf(path)) && !otherApplicationsFor(path).isEmpty();
 }
 
 bool platform::showInFileManager(const QString &path)
