@@ -19,6 +19,7 @@ enum PsdResource {
     PsdIptc = 1028,
     PsdThumbnail = 1036,
     PsdIcc = 1039,
+    PsdTransparentIndex = 1047,
     PsdExif = 1058,
     PsdXmp = 1060
 };

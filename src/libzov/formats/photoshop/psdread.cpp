@@ -41,6 +41,7 @@ struct Document {
     bool isLarge = false; // lengths have twice as many bytes
     int channels = 0, height = 0, width = 0, depth = 0, mode = 0, xDpi = 0, yDpi = 0;
     std::vector<uint8_t> palette;
+    int transparentIndex = -1;
     int64_t thumbnailOffset = 0;
     int thumbnailWidth = 0, thumbnailHeight = 0;
     size_t firstLayerChannels = 0;
@@ -93,6 +94,9 @@ static void useResource(int id, ByteReader in, int64_t offset, Document *psd, ZO
         psd->yDpi = in.be16();
     } else if (id == PsdChannelNames) {
         psd->namesExtraChannels = true;
+    } else if (id == PsdTransparentIndex && psd->mode == PsdIndexed) {
+        const int index = in.be16();
+        psd->transparentIndex = index < 256 ? index : -1;
     } else if (id == PsdThumbnail && in.skip(4)) {
         psd->thumbnailWidth = int(in.be32());
         psd->thumbnailHeight = int(in.be32());
@@ -402,6 +406,7 @@ static int readImage(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const Document &
     header.compression = ZOV_COMPRESSION_RLE;
     header.xDpi = psd.xDpi;
     header.yDpi = psd.yDpi;
+    header.transparentIndex = int16_t(psd.transparentIndex);
     // Other inks than the usual four are shown as greys, or as red, green and blue.
     const bool hasSpotInks = psd.mode == PsdMultichannel || psd.mode == PsdDuotone;
     if ((!layer && psd.channels > header.planes) || hasSpotInks)
