@@ -1,6 +1,5 @@
 #include "tools/paint/paintdialog.h"
 
-#include "core/pathparts.h"
 #include "core/settingshelper.h"
 #include "platform/processend.h"
 #include "tools/paint/paintwidget.h"
@@ -31,7 +30,7 @@ PaintDialog::PaintDialog(QWidget *parent)
 
 Bitmap PaintDialog::edit(const QString &path, const Bitmap &image)
 {
-    panel->setImage(PathParts(path).fileName(), image);
+    panel->setImage(path, image);
     const QSize least(700, 400);
     resize(parentWidget() ? (parentWidget()->window()->size() * 0.9).expandedTo(least) : least);
     SettingsHelper helper("Paint");

@@ -2,6 +2,7 @@
 #include "ui_paintwidget.h"
 
 #include "core/appsettings.h"
+#include "core/pathparts.h"
 #include "core/settingshelper.h"
 #include "tools/paint/paintcallout.h"
 #include "tools/paint/paintedpicture.h"
@@ -47,7 +48,7 @@ PaintWidget::~PaintWidget() = default;
 
 void PaintWidget::setImage(const QString &fileName, const Bitmap &bitmap)
 {
-    emit titleChangeRequest(tr("Draw [%1]").arg(QDir::toNativeSeparators(fileName)));
+    emit titleChangeRequest(tr("Draw [%1]").arg(PathParts(fileName).fileName()));
     picture = bitmap;
     pictureFile = fileName;
     view->setFit(MyBitmapView::FitLarger);
