@@ -1,5 +1,6 @@
 #include "app/commandline.h"
 
+#include "core/extensions.h"
 #include "platform/paths.h"
 #include "platform/trace.h"
 #include "widgets/diskanswer.h"
@@ -88,8 +89,8 @@ static CommandLine read(QStringList arguments)
         const QString option = captureOption(arguments);
         line.request = CommandLine::Capture;
         line.captureWindow = option.startsWith("-capture=window,");
-        line.path = option.section(',', 1);
-    } else if ((count == 1 && first.endsWith(".sld")) || (count >= 2 && first == "-slide")) {
+        line.path = QFileInfo(option.section(',', 1)).absoluteFilePath();
+    } else if ((count == 1 && hasExtension(first, { "sld" })) || (count >= 2 && first == "-slide")) {
         line.request = CommandLine::Slideshow;
         line.path = existingPathOf(arguments.at(qMin(count, 2)));
         if (line.path.isEmpty())

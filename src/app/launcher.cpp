@@ -58,7 +58,7 @@ void Launcher::run(const CommandLine &line, bool atStartUp)
     case CommandLine::Slideshow:
         if (line.missing)
             warnNotFound(*line.missing);
-        else if (startSlideshowFile(nullptr, line.path))
+        else if (startSlideshowFile(line.path))
             return;
         showStartUpView(line.layout);
         break;

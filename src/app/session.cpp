@@ -4,6 +4,7 @@
 #include "app/pagetabs.h"
 #include "browser/browserwindow.h"
 #include "core/appsettings.h"
+#include "disk/archive/archivereader.h"
 #include "items/categories/catalogrequest.h"
 #include "items/model/itemmodel.h"
 #include "viewer/baseviewwindow.h"
@@ -62,6 +63,12 @@ static bool openAmongFound(PageManager *pages, const QString &file, const Catalo
     return true;
 }
 
+static bool isInArchive(const QString &path)
+{
+    const ArchivedFile file = ArchivedFile::fromPath(path);
+    return file && !ArchiveReader(file.archive).findEntry(file.innerPath).atEnd();
+}
+
 void Session::save(PageTabs *tabs, bool mayAsk)
 {
     QStringList entries;
@@ -111,7 +118,7 @@ void Session::restore(PageManager *pages, PageTabs *tabs, int layout)
     const auto findMissing = [entries] {
         QSet<QString> missing;
         for (const QString &entry : entries) {
-            if (!QFile::exists(entry))
+            if (!QFile::exists(entry) && !isInArchive(entry))
                 missing.insert(entry);
         }
         return missing;

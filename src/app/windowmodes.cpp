@@ -74,6 +74,9 @@ void WindowModes::leavePageFullScreen()
     if (!std::exchange(pageFullScreen, false))
         return;
     wasMaximized ? window->showMaximized() : window->showNormal();
+    // A window that got other flags meanwhile is a new one to the window manager, which only knows it in this size.
+    if (!wasMaximized)
+        window->restoreGeometry(geometryBeforeFullScreen);
     tabs->setBarSuppressed(false);
     if (fullScreenPage)
         fullScreenPage->setFullScreenMode(false);

@@ -36,6 +36,7 @@ public:
     void setSourcePanesVisible(bool visible);
 
     // Null until their dock has been on screen.
+    FavoritesView *favorites() const { return favoritesView; }
     CategoryView *catalogFilter() const { return filterView; }
     InfoCategoryView *categories() const { return categoriesView; }
 

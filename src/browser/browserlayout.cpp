@@ -290,8 +290,15 @@ void BrowserLayout::giveFirstSizes()
         else
             window->resizeDocks(neighbours, { sideWidth * 3 / 2, sideWidth * 3 / 2, sideWidth }, Qt::Horizontal);
     }
-    if (QDockWidget *preview = parts.info->previewPanel(); preview && current == Free)
-        window->resizeDocks({ info, preview }, { window->width() / 2, window->width() / 2 }, Qt::Horizontal);
+    if (current == Free)
+        sharePreviewWidth();
+}
+
+void BrowserLayout::sharePreviewWidth()
+{
+    const int half = parts.window->width() / 2;
+    if (QDockWidget *preview = parts.info->previewPanel())
+        parts.window->resizeDocks({ parts.docks->dock(Docks::Info), preview }, { half, half }, Qt::Horizontal);
 }
 
 void BrowserLayout::setPaneTitlesVisible(bool visible)
@@ -337,5 +344,7 @@ void BrowserLayout::detachPreview()
         setTitleVisible(panel, true);
         panel->setFeatures(QDockWidget::DockWidgetClosable | QDockWidget::DockWidgetMovable);
         parts.window->addDockWidget(bottom, panel);
+        panel->show();
     }
+    sharePreviewWidth();
 }

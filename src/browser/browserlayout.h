@@ -43,6 +43,7 @@ private:
     void addAsTabs(Qt::DockWidgetArea area, const QList<QDockWidget *> &docks);
     void setCorners(const Qt::DockWidgetArea (&areas)[4]);
     void giveFirstSizes();
+    void sharePreviewWidth();
 
     const BrowserParts &parts;
     QBoxLayout *centralLayout;

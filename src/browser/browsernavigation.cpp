@@ -8,6 +8,7 @@
 #include "core/mythumbsettings.h"
 #include "core/pathparts.h"
 #include "core/policies.h"
+#include "disk/archive/archivereader.h"
 #include "items/categories/catalogrequest.h"
 #include "items/model/itemmodel.h"
 #include "items/model/itemselectionmodel.h"
@@ -57,8 +58,10 @@ BrowserNavigation::BrowserNavigation(const BrowserParts &parts)
     connect(parts.files->model(), &ItemModel::folderChanged, this, &BrowserNavigation::onFolderChanged);
     // An archive is no folder to visit again, but the bar tells where the user is.
     connect(parts.files->model(), &ItemModel::modelReset, this, [this] {
-        if (this->parts.files->model()->mode() == ItemModel::ArchiveMode)
-            showInPathBar(this->parts.files->pathname());
+        if (this->parts.files->model()->mode() != ItemModel::ArchiveMode)
+            return;
+        this->parts.toolBar->addFavoriteAction->setEnabled(false);
+        showInPathBar(this->parts.files->pathname());
     });
 }
 
@@ -67,10 +70,10 @@ void BrowserNavigation::connectPathBar()
     QComboBox *combo = parts.toolBar->pathCombo;
     combo->setModel(RecentFolder::instance()->model);
     combo->setCurrentIndex(-1);
-    connect(combo, &QComboBox::textActivated, this, [this](const QString &path) { parts.files->setPathname(path); });
-    connect(combo->lineEdit(), &QLineEdit::returnPressed, this, &BrowserNavigation::openTypedPath);
+    connect(combo, &QComboBox::textActivated, this, &BrowserNavigation::openPathOfBar);
+    connect(combo->lineEdit(), &QLineEdit::returnPressed, this, &BrowserNavigation::openPathOfBar);
     if (QCompleter *completer = combo->completer())
-        connect(completer, qOverload<const QString &>(&QCompleter::activated), this, &BrowserNavigation::openTypedPath);
+        connect(completer, qOverload<const QString &>(&QCompleter::activated), this, &BrowserNavigation::openPathOfBar);
 
     connect(parts.toolBar->addFavoriteAction, &QAction::triggered, this,
         [this] { promptAddFavorite(parts.window, parts.files->pathname()); });
@@ -154,11 +157,21 @@ void BrowserNavigation::show(const QString &path)
         parts.files->setFilename(path, false);
 }
 
-void BrowserNavigation::openTypedPath()
+static bool isFolderInArchive(const ArchivedFile &entry)
+{
+    const auto hasFiles = [entry](LongWork &work) {
+        return !ArchiveReader(entry.archive, &work.stop).listFolder(entry.innerPath).isEmpty();
+    };
+    return entry && askDiskForMany(QString(), hasFiles).value_or(false);
+}
+
+void BrowserNavigation::openPathOfBar()
 {
     QLineEdit *field = parts.toolBar->pathCombo->lineEdit();
     field->end(false);
     const QString path = withHomeFolder(field->text());
+    // Unless the list really goes there, the bar shall name the folder that is shown.
+    showInPathBar(parts.files->pathname());
     if (!isDriveAllowed(path))
         return;
 
@@ -167,14 +180,15 @@ void BrowserNavigation::openTypedPath()
     if (!target)
         return;
     const bool isArchive = target->isFile && FileTypeManager::instance()->is(path, FileTypeManager::Archive);
-    if (target->isDir || isArchive) {
-        parts.files->setPathname(absolute);
+    if (target->isDir || isArchive || isFolderInArchive(ArchivedFile::fromPath(absolute))) {
+        parts.files->setPathname(absolute, !target->exists);
         parts.files->setFocus(Qt::OtherFocusReason);
-    } else if (target->exists) {
-        emit parts.window->openNewTab(absolute, true);
-    } else {
-        showMessage(parts.window, BrowserWindow::tr("Error"), BrowserWindow::tr("This folder doesn't exist!"));
+        return;
     }
+    if (target->exists)
+        emit parts.window->openNewTab(absolute, true);
+    else
+        showMessage(parts.window, BrowserWindow::tr("Error"), BrowserWindow::tr("This folder doesn't exist!"));
 }
 
 void BrowserNavigation::onFolderChanged(const QString &path)

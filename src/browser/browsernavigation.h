@@ -26,7 +26,7 @@ private:
     void connectFolderTree();
     void connectHistory();
     void stepThroughHistory(bool back);
-    void openTypedPath();
+    void openPathOfBar();
     void onFolderChanged(const QString &path);
     void onCategoryChanged(const CatalogRequest &request);
     void showInPathBar(const QString &path);

@@ -26,6 +26,9 @@
 
 #include <QStandardPaths>
 
+// One of BrowserLayout's.
+static const char layoutKey[] = "Browser/layout";
+
 BrowserState::BrowserState(const BrowserParts &parts)
     : QObject(parts.window)
     , parts(parts)
@@ -125,8 +128,10 @@ void BrowserState::restoreTab(QSettings &settings, const QString &path, int layo
 void BrowserState::restore(QSettings &settings, bool fromLayout)
 {
     restored = true;
-    if (fromLayout && parts.layout->isFilmStrip())
-        parts.layout->apply(BrowserLayout::Free);
+    // Files of earlier versions don't tell which layout it was.
+    const int layout = parts.layout->isFilmStrip() ? BrowserLayout::Free : MyThumbSettings::instance()->view.layout;
+    if (fromLayout)
+        parts.layout->choose(settings.value(layoutKey, layout).toInt());
     restoreThumbnailSize(settings, fromLayout);
     parts.info->restoreState(parts.window, settings);
     if (settings.value("Browser/previewDisabled").toBool())
@@ -175,6 +180,7 @@ void BrowserState::saveGeometry(QSettings &settings) const
 {
     const MyThumbSettings *options = MyThumbSettings::instance();
     settings.setValue("Browser/size", parts.window->size());
+    settings.setValue(layoutKey, options->view.layout);
     settings.setValue("Browser/state", parts.layout->saveDocks());
     settings.setValue("Browser/thumbSize", options->thumbSize);
     settings.setValue("Browser/useThumbSize", options->useThumbSize);

@@ -91,7 +91,11 @@ void BrowserWindow::onFilterDefault() { parts.viewCommands->setFilter(ViewComman
 void BrowserWindow::onQuickFilter() { parts.viewCommands->toggleQuickSearchFocus(); }
 void BrowserWindow::onThumbSize(int preset) { parts.viewCommands->setThumbSize(preset); }
 void BrowserWindow::onThumbnailSizeDefault() { parts.viewCommands->setThumbSize(customThumbPreset); }
-void BrowserWindow::onShowHeader() { parts.files->setHeaderVisible(menu->isChecked("cmd_showHeader")); }
+void BrowserWindow::onShowHeader()
+{
+    parts.files->setHeaderVisible(menu->isChecked("cmd_showHeader"));
+    parts.layout->fitFilmStrip();
+}
 void BrowserWindow::onShowHidden() { parts.viewCommands->setShowHidden(menu->isChecked("cmd_showHidden")); }
 void BrowserWindow::onShowRecursive() { parts.viewCommands->toggleSubfolders(); }
 void BrowserWindow::onShowTagBox() { parts.viewCommands->toggleTagBoxes(); }

@@ -122,7 +122,8 @@ void CommandState::onSelectionChanged(quint32 capabilities)
     enableFor(Subject::SingleFile, { "cmd_export", "cmd_webUpload" });
     enableFor(Subject::FileOnDisk,
         { "cmd_archive", "cmd_changeTime", "cmd_transfer", "cmd_editGPS", "cmd_tagPhoto" });
-    enable(anyItem && onDisk, { "cmd_setComment", "cmd_properties" }, subject.lacks(Subject::FileOnDisk));
+    enable(anyItem && onDisk, { "cmd_listing", "cmd_setComment", "cmd_properties" },
+        subject.lacks(Subject::FileOnDisk));
     enableFor(Subject::SeveralFilesOnDisk, { "cmd_compare" });
     enable(parts.files->model()->showsFolder(), { "cmd_newFolder" });
 
@@ -145,7 +146,7 @@ void CommandState::onSelectionChanged(quint32 capabilities)
     enable(capabilities & CanRotate, { "cmd_rotate90", "cmd_rotate270" },
         anyFile ? tr("One of the selected files can't be turned.") : QString());
 
-    enable(!archive, { "cmd_batchRename", "cmd_untagAll", "cmd_tagClearAll" });
+    enable(!archive, { "cmd_addFavorite", "cmd_batchRename", "cmd_untagAll", "cmd_tagClearAll" });
     for (const char *marks : { "cmd_ratingM", "cmd_labelM" }) {
         for (QAction *mark : parts.menu->menu(marks)->actions())
             mark->setEnabled(!archive);

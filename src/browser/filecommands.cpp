@@ -25,6 +25,7 @@
 #include "views/files/deletequestion.h"
 #include "views/files/dropitems.h"
 #include "views/folders/bookmarksmanager.h"
+#include "views/folders/favoritesview.h"
 #include "views/folders/myfolderview.h"
 #include "views/info/previewinfo.h"
 #include "widgets/diskanswer.h"
@@ -178,11 +179,14 @@ void FileCommands::deleteSelectedItems(bool toRecycleBin)
 void FileCommands::renameFocused()
 {
     InfoCategoryView *categories = parts.docks->categories();
+    FavoritesView *favorites = parts.docks->favorites();
     if (parts.folders->hasFocus()) {
         parts.folders->renameCurrent();
     } else if (categories && categories->treeView()->hasFocus()) {
         categories->treeView()->edit(categories->treeView()->currentIndex());
-    } else if (parts.navigation->listHasFocus()) {
+    } else if (favorites && favorites->hasFocus()) {
+        favorites->edit(favorites->currentIndex());
+    } else {
         parts.info->checkChanges();
         if (source().rows(SelectionSource::Selected).size() > 1)
             return parts.window->onBatchRename();

@@ -31,10 +31,6 @@ ItemCommands::ItemCommands(const BrowserParts &parts)
     parts.menu->action("cmd_category")->setMenu(categories);
     connect(categories, &CategoryMenu::set, this, &ItemCommands::onSetCategory);
 
-    connect(parts.files, &MyThumbView::ratingChanged, this,
-        [this](int row, int rating) { committedSelection().model()->setRating({ row }, rating); });
-    connect(parts.files, &MyThumbView::colourLabelChanged, this,
-        [this](int row, int label) { committedSelection().model()->setColorLabel({ row }, label); });
     connect(
         parts.files->model(), &ItemModel::writeFailed, this,
         [window = parts.window](const QStringList &files) { ItemProcess::reportFailures(window, files); },

@@ -2,6 +2,7 @@
 
 #include "browser/browserwindow.h"
 #include "core/appsettings.h"
+#include "widgets/notice.h"
 
 static QString layoutFile(int number)
 {
@@ -34,10 +35,12 @@ void LayoutMenu::onMenuShow()
 void LayoutMenu::onMenuItem(QAction *action)
 {
     const int number = action->data().toInt();
-    if (number < 0)
-        saveLayout(-number);
-    else
+    const QString question = tr("A layout is stored there already. Do you want to replace it?");
+    if (number > 0)
         restoreLayout(number);
+    else if (!QFile::exists(layoutFile(-number))
+        || confirmWarning(browser, action->iconText(), question, QMessageBox::Yes))
+        saveLayout(-number);
 }
 
 void LayoutMenu::saveLayout(int number)
@@ -49,6 +52,8 @@ void LayoutMenu::saveLayout(int number)
 
 void LayoutMenu::restoreLayout(int number)
 {
+    if (!QFile::exists(layoutFile(number)))
+        return;
     QSettings file(layoutFile(number), QSettings::IniFormat);
     browser->window()->restoreGeometry(file.value("geom").toByteArray());
     browser->restoreState(file, true);

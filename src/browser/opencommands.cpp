@@ -155,13 +155,17 @@ void OpenCommands::activateItem(int row, int mode)
     if (!item || mode < 0 || mode >= doNothing)
         return;
     if (item->fileTypeFlags() & FileTypeManager::Slideshow) {
-        startSlideshowFile(nullptr, ItemSelection::Item(parts.files->model(), row).localFilePath());
+        startSlideshowFile(ItemSelection::Item(parts.files->model(), row).localFilePath());
         return;
     }
 
     const MyThumbSettings::OpenKind kind = openKind(item);
     const int action = MyThumbSettings::instance()->openAction[kind];
-    if (action == MyThumbSettings::OpenAssociated) {
+    if (kind == MyThumbSettings::OpenArchive && item->isArchiveEntry()) {
+        showMessage(parts.window, item->fileName(),
+            BrowserWindow::tr("This archive lies in another one. Extract it first to see what it holds."),
+            QMessageBox::Information);
+    } else if (action == MyThumbSettings::OpenAssociated) {
         QDesktopServices::openUrl(QUrl::fromLocalFile(ItemSelection::Item(parts.files->model(), row).localFilePath()));
     } else if (mode == 0 || mode == 2) {
         emit parts.window->showFullscreenRequested();

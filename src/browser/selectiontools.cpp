@@ -3,7 +3,9 @@
 #include "browser/browserdocks.h"
 #include "browser/browserwindow.h"
 #include "core/appsettings.h"
+#include "core/extensions.h"
 #include "core/filetypemanager.h"
+#include "core/pathparts.h"
 #include "items/maintenance/catalogtransfer.h"
 #include "items/model/itemmodel.h"
 #include "items/model/itemselectionmodel.h"
@@ -166,17 +168,17 @@ void SelectionTools::runButton(const QAction *button)
 {
     const QStringList data = button ? button->data().toStringList() : QStringList();
     const QString target = data.value(0);
-    if (target.endsWith(".lxmp", Qt::CaseInsensitive) || target.endsWith(".xmp", Qt::CaseInsensitive)) {
+    if (hasExtension(target, { "lxmp", "xmp" })) {
         editFiles(
             [&](const SelectionSource &files) { return applyXmpTemplateToSelection(parts.window, files, target); });
-    } else if (target.endsWith(".iptc", Qt::CaseInsensitive)) {
+    } else if (hasExtension(target, { "iptc" })) {
         editFiles(
             [&](const SelectionSource &files) { return applyIptcTemplateToSelection(parts.window, files, target); });
-    } else if (target.endsWith(".lbs", Qt::CaseInsensitive)) {
+    } else if (hasExtension(target, { "lbs" })) {
         runConvertDialog(target);
     } else {
-        runUserAction(target, committedSelection().openWithFiles(SelectionSource::Selected), parts.files->pathname(),
-            data.value(1));
+        runUserAction(parts.window, target, committedSelection().openWithFiles(SelectionSource::Selected),
+            parts.files->pathname(), data.value(1));
     }
 }
 
@@ -348,7 +350,8 @@ void SelectionTools::nameFaces()
 
 QString SelectionTools::operationFolder() const
 {
-    const QString shown = parts.files->pathname();
+    const ItemModel *model = parts.files->model();
+    const QString shown = model->mode() == ItemModel::ArchiveMode ? folderOfPath(model->archiveFile()) : model->pathname();
     return shown.startsWith(':') ? parts.folders->currentPathname() : shown;
 }
 

@@ -106,9 +106,9 @@ public:
     bool getImagePath(int imageId, QString &folder, QString &name);
     bool getImageMeta(int imageId, QString &folder, QString &name, ZovFileInfo &info);
 
-    // What a reading of the file has found, and its thumbnail: a record of encodeThumbnail(), which may have been made on
-    // another thread, an empty one for none, or null to keep the stored one. Answers the image id. Of a file that was not
-    // read to its end the catalog takes nothing. The user's marks stay; see takeFileMarks().
+    // What a reading of the file has found, and its thumbnail: a record of encodeThumbnail(), which may have been made
+    // on another thread, an empty one for none, or null to keep the stored one. Answers the image id. Of a file that
+    // was not read to its end the catalog takes nothing. The user's marks stay; see takeFileMarks().
     int storeFile(const QString &path, const QDateTime &modified, qint64 size, const QByteArray *record,
         const ZovFileInfo &info, int itemFlags);
     void updateImageMeta(int imageId, qint64 size, const ZovFileInfo *info, int itemFlags, const QDateTime &modified);
@@ -262,7 +262,6 @@ public:
     QList<CatalogFileEntry> getTaggedImagesInFolder(int mode, const QString &folder);
     QList<CatalogFileEntry> getImagesWithProp(int prop, const QString &value);
     QList<TextNumber> getPropValueCounts(int prop);
-    QList<TextNumber> getTaggedImageList(); // path and id of the files that have a category
     QList<int> searchByKeywords(const QString &folder, bool subfolders, const QString &text, bool regexp);
     // Tells of each file as it is found, while the other threads wait for the catalog.
     int searchFiles(const CatalogSearch &search, const std::function<bool()> &stopped,
@@ -319,8 +318,8 @@ private:
     static QString withLastSlash(const QString &storedFolder);
     static QString endOfSubtree(const QString &folderKey);
 
-    int changeImage(const QString &path, const QDateTime &modified, qint64 size,
-        const std::function<void(int imageId)> &change);
+    int changeImage(
+        const QString &path, const QDateTime &modified, qint64 size, const std::function<void(int imageId)> &change);
     int marksOf(int imageId);
     void noteSharedMarks(int imageId, int shared, int inRow, int inFile);
     void updateSizeAndDate(int imageId, qint64 size, const QDateTime &modified);

@@ -135,17 +135,6 @@ QList<TextNumber> CDB::getPropValueCounts(int prop)
         "SELECT Value, COUNT(Value) FROM ImagesProp WHERE Prop=? GROUP BY Value ORDER BY Value", { prop });
 }
 
-QList<TextNumber> CDB::getTaggedImageList()
-{
-    QList<TextNumber> files;
-    query("SELECT Pathname, Filename, ImageID FROM Folders JOIN Images USING (FolderID) WHERE " + hasCategory
-            + " ORDER BY Folders.FolderID",
-        {}, [&](const SqlRow &row) {
-            files.append({ filePath(row), row.integer(2) });
-        });
-    return files;
-}
-
 QList<int> CDB::searchByKeywords(const QString &folder, bool subfolders, const QString &text, bool regexp)
 {
     if (text.contains('+')) {

@@ -170,8 +170,8 @@ QString AppSettings::startFolder() const
         return QString();
     if (startupType == 2)
         return customPath;
-    if (store->contains("Start/PathBrowser"))
-        return store->value("Start/PathBrowser").toString();
+    if (const QString last = store->value("Start/PathBrowser").toString(); !last.isEmpty())
+        return last;
 
     // The desktop names these folders whether they exist or not.
     for (auto location : { QStandardPaths::PicturesLocation, QStandardPaths::DocumentsLocation }) {

@@ -4,8 +4,9 @@
 
 bool hasExtension(const QString &path, std::initializer_list<const char *> extensions)
 {
-    return std::any_of(extensions.begin(), extensions.end(), [&](const char *extension) {
-        return path.endsWith('.' + QLatin1String(extension), Qt::CaseInsensitive);
+    const int dot = path.lastIndexOf('.');
+    return dot >= 0 && std::any_of(extensions.begin(), extensions.end(), [&](const char *extension) {
+        return !path.midRef(dot + 1).compare(QLatin1String(extension), Qt::CaseInsensitive);
     });
 }
 

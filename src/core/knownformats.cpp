@@ -3,8 +3,6 @@
 #include "core/extensions.h"
 #include "libzov/core/zov.h"
 
-#include <algorithm>
-
 // In the order of KnownFormat::Id.
 static const char *const shortNames[] = { "avif", "bmp", "eps", "exr", "fits", "gif", "ico", "iff", "hdri", "heic",
     "jif", "jpeg", "guetzli", "jpegli", "jp2", "jpegxl", "jxr", "pcd", "pcx", "pdf", "png", "ps", "psd", "raw", "sgi",
@@ -31,10 +29,9 @@ bool isKnownFormatAvailable(int id)
 
 bool isCameraRawFile(const QString &name)
 {
-    static const char *const endings[] = { ".crw", ".nef", ".mos", ".raf", ".mrw", ".orf", "ori", ".pef", ".srf",
-        ".x3f", ".cr2", ".cr3", ".dcr", ".dng", ".arw", ".srw", ".3fr", ".rw2", ".rwl", ".rwz", ".fff", "nrw" };
-    return std::any_of(std::begin(endings), std::end(endings),
-        [&](const char *ending) { return name.endsWith(QLatin1String(ending), Qt::CaseInsensitive); });
+    return hasExtension(name,
+        { "crw", "nef", "mos", "raf", "mrw", "orf", "ori", "pef", "srf", "x3f", "cr2", "cr3", "dcr", "dng", "arw",
+            "srw", "3fr", "rw2", "rwl", "rwz", "fff", "nrw" });
 }
 
 bool isIconContainerFile(const QString &name)

@@ -335,14 +335,6 @@ int Bitmap::load(const QString &path, ZovFileInfo *info, int imageIndex)
     return load(path, LoadParams(path, -1, LoadParams::Viewing), info, imageIndex);
 }
 
-int Bitmap::loadColorManaged(const QString &path, ZovFileInfo *info, int imageIndex)
-{
-    LoadParams params(path, -1, 0);
-    params.zovParams.iccFlags |= ZOV_ICC_USE | ZOV_ICC_CONVERT;
-    free(std::exchange(params.zovParams.outputProfile, nullptr));
-    return load(path, params, info, imageIndex);
-}
-
 // A new file; ZOV::save() is for those that may replace one.
 int Bitmap::save(const QString &path, int formatIndex) const
 {

@@ -123,7 +123,6 @@ public:
     int load(const QString &path, const LoadParams &params, ZovFileInfo *info, int imageIndex = 0);
     int load(const QString &path, ZovFileInfo *info = nullptr);
     int load(const QString &path, ZovFileInfo *info, int imageIndex);
-    int loadColorManaged(const QString &path, ZovFileInfo *info = nullptr, int imageIndex = 0);
     int save(const QString &path, int formatIndex) const;
 
 private:

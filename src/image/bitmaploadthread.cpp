@@ -1,6 +1,7 @@
 #include "image/bitmaploadthread.h"
 
 #include "core/filetypemanager.h"
+#include "core/formatlists.h"
 #include "core/knownformats.h"
 #include "disk/archive/archivereader.h"
 #include "disk/archive/extractedentry.h"
@@ -17,8 +18,7 @@
 // Only these formats give a reduced image in a fraction of the full time.
 static bool hasQuickPreview(const QString &path)
 {
-    const QString extension = path.section('.', -1).toLower();
-    return extension == "jpeg" || extension == "jpg" || extension == "jif"
+    return hasExtensionOf(path, knownFormatIndex(KnownFormat::Jpeg))
         || (isCameraRawFile(path) && LoadOptions::instance()->RAWViewingFlag == LoadOptions::RawEmbeddedPreview);
 }
 

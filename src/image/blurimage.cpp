@@ -2,7 +2,7 @@
 
 #include <vector>
 
-QImage blurImage(QImage image, const QRect &area, int radius, bool alphaOnly)
+QImage blurImage(QImage image, const QRect &area, int radius)
 {
     static const int factors[] = { 14, 10, 8, 6, 5, 5, 4, 3, 3, 3, 3, 2, 2, 2, 2, 2, 2 };
     const int factor = radius < 1 ? 16 : radius > int(std::size(factors)) ? 1 : factors[radius - 1];
@@ -11,15 +11,13 @@ QImage blurImage(QImage image, const QRect &area, int radius, bool alphaOnly)
     if (part.isEmpty())
         return image;
 
-    const int firstByte = !alphaOnly ? 0 : Q_BYTE_ORDER == Q_LITTLE_ENDIAN ? 3 : 0;
-    const int byteStep = alphaOnly ? 4 : 1;
     std::vector<int> sums(size_t(part.width()) * 4);
     const auto begin = [&](const uchar *bytes, int count) {
-        for (int i = firstByte; i < count; i += byteStep)
+        for (int i = 0; i < count; ++i)
             sums[i] = bytes[i] << 4;
     };
     const auto fade = [&](uchar *bytes, int count) {
-        for (int i = firstByte; i < count; i += byteStep) {
+        for (int i = 0; i < count; ++i) {
             sums[i] += ((bytes[i] << 4) - sums[i]) * factor / 16;
             bytes[i] = uchar(sums[i] >> 4);
         }

@@ -4,5 +4,4 @@
 #include <QImage>
 
 // Lets each pixel fade into its neighbours in all four directions, within that area. Answers a premultiplied image.
-// With `alphaOnly` the colours stay as they are.
-QImage blurImage(QImage image, const QRect &area, int radius, bool alphaOnly);
+QImage blurImage(QImage image, const QRect &area, int radius);

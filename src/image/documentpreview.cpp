@@ -71,9 +71,9 @@ static QByteArray readDwfThumbnail(const QString &path, bool xmlPackage)
 
 static QByteArray readPreviewImage(const QString &path)
 {
-    if (path.endsWith(QLatin1String(".dwf"), Qt::CaseInsensitive))
+    if (hasExtension(path, { "dwf" }))
         return readDwfThumbnail(path, false);
-    if (path.endsWith(QLatin1String(".dwfx"), Qt::CaseInsensitive))
+    if (hasExtension(path, { "dwfx" }))
         return readDwfThumbnail(path, true);
 
     static const struct {

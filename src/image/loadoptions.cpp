@@ -1,6 +1,7 @@
 #include "image/loadoptions.h"
 
 #include "core/appsettings.h"
+#include "core/extensions.h"
 #include "core/settingsfields.h"
 #include "image/zovfrontend.h"
 
@@ -161,11 +162,8 @@ void LoadOptions::toLoadParams(ZOV_LOAD_PARAMS *record, int formatIndex, bool co
 
 static bool isYuvFile(const QString &path, int formatIndex)
 {
-    for (const char *extension : { ".uyvy", ".uyvyi", ".yuv411", ".yuv422", ".yuv444" }) {
-        if (path.endsWith(QLatin1String(extension), Qt::CaseInsensitive))
-            return true;
-    }
-    return formatIndex == -1 && path.endsWith(QLatin1String(".yuv"), Qt::CaseInsensitive);
+    return hasExtension(path, { "uyvy", "uyvyi", "yuv411", "yuv422", "yuv444" })
+        || (formatIndex == -1 && hasExtension(path, { "yuv" }));
 }
 
 void LoadOptions::prepareLoadParams(

@@ -83,10 +83,10 @@ static LoadParams paramsFor(const PictureSource &source, const PictureUse &use, 
     return load;
 }
 
-// The header tells only about the first picture.
+// The header tells only about the first picture, and of an icon file about the best.
 static bool isFirstPicture(const PictureSource &source)
 {
-    return source.page < 0 ? !isIconContainerFile(source.path) : source.page == 0;
+    return source.page <= 0 && !isIconContainerFile(source.path);
 }
 
 static QSize sizeInBox(const QSize &size, const QSize &box, bool fills)

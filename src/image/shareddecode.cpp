@@ -1,5 +1,6 @@
 #include "image/shareddecode.h"
 
+#include "core/extensions.h"
 #include "core/filetypemanager.h"
 #include "image/fileversion.h"
 #include "image/rareformats.h"
@@ -144,7 +145,7 @@ void SharedDecode::startEarly(const QString &path)
     const uint kind = FileTypeManager::instance()->typeOf(path);
     const uint excluded = FileTypeManager::VideoOrAudio | FileTypeManager::Svg | FileTypeManager::Text
         | FileTypeManager::Archive | FileTypeManager::PostScript;
-    const bool metafile = QStringList{ "emf", "emz", "wmf", "wmz" }.contains(QFileInfo(path).suffix().toLower());
+    const bool metafile = hasExtension(path, { "emf", "emz", "wmf", "wmz" });
     if (!(kind & FileTypeManager::Image) || (kind & excluded) || metafile)
         return;
     registry().keepsEarly = true;

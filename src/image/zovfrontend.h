@@ -13,7 +13,6 @@
 
 #include <functional>
 
-class LoadOptions;
 class SaveSettings;
 
 namespace ZOV {
@@ -23,7 +22,6 @@ using ProgressCallback = int (*)(int current, int total, void *data);
 // Loading and probing
 
 int load(const QString &path, ZOV_BITMAP *out, const LoadParams &params, ZovFileInfo *info);
-int loadWithSettings(const QString &path, ZOV_BITMAP *out, const LoadOptions &options, ZovFileInfo *info);
 int loadDefault(const QString &path, ZOV_BITMAP *out, ZovFileInfo *info);
 // The one description of a file, which loads and thumbnails give, too. True when it is a picture or a film.
 bool loadInfo(const QString &path, ZovFileInfo &info, bool fill);

@@ -10,6 +10,7 @@
 #include "image/films/mediainfo.h"
 #include "image/loadoptions.h"
 #include "image/strangepictures.h"
+#include "libzov/core/damagedfiles.h"
 #include "libzov/core/filecontents.h"
 #include "metadata/writing/photometadata.h"
 #include "platform/shell.h"
@@ -32,6 +33,14 @@ void describeFile(const QString &path, ZOV_FILEINFO &record, const ZOV_METADATA_
     // What the library could not read as camera raw may still have passed for a picture.
     if (isCameraRawFile(path) && !(info.info.holds & ZOV_HOLDS_RAW))
         info.info.holds = (info.info.holds | ZOV_HOLDS_RAW) & ~ZOV_HOLDS_NO_MORE;
+}
+
+void describeSidecar(const QString &path, ZovFileInfo &info)
+{
+    if (joinSidecar(path, &info.info.metadata))
+        info.info.flags |= ZOV_INFO_SIDECAR_MERGED;
+    else if (!QFileInfo::exists(path))
+        info.info.flags |= ZOV_INFO_UNREAD;
 }
 
 void describeSvg(const QSize &size, ZovFileInfo &info)
@@ -101,7 +110,9 @@ static Status askFor(Status (*read)(const QString &, ZovFileInfo &, Rest...), St
 static unsigned probeFlags(const QString &path)
 {
     const LoadOptions *options = LoadOptions::instance();
-    unsigned flags = options->RAWUseLibRaw ? ZOV_LOAD_USE_LIBRAW : 0;
+    unsigned flags = ZOV_LOAD_REPORT_SELECTED_IMAGE; // of an icon file, the icon that is shown
+    if (options->RAWUseLibRaw)
+        flags |= ZOV_LOAD_USE_LIBRAW;
     if (options->RAWFlag == LoadOptions::RawEmbeddedPreview && isCameraRawFile(path))
         flags |= ZOV_LOAD_PROBE_RAW_PREVIEW;
     return flags;
@@ -177,9 +188,8 @@ bool ZOV::loadInfo(const QString &path, ZovFileInfo &info, bool fill)
     if (!recognized && FileTypeManager::instance()->is(path, FileTypeManager::Audio) && info.wasRead())
         info.setMedia(durationOf(path));
     // Cameras are newer than programs: a raw file without a picture for us has a sidecar with the user's stars.
-    if (fill && info.wasRead() && (recognized || isPictureOrFilm(path))
-        && joinSidecar(path, &info.info.metadata))
-        info.info.flags |= ZOV_INFO_SIDECAR_MERGED;
+    if (fill && info.wasRead() && (recognized || isPictureOrFilm(path)))
+        describeSidecar(path, info);
     return recognized;
 }
 

@@ -1,6 +1,5 @@
 #include "image/zovfrontend.h"
 
-#include "core/appsettings.h"
 #include "core/filetypemanager.h"
 #include "image/display/displaycolor.h"
 #include "image/documentpreview.h"
@@ -106,14 +105,6 @@ int ZOV::load(const QString &path, ZOV_BITMAP *out, const LoadParams &params, Zo
     if (!status && info)
         cover.describeComic(*info);
     return status;
-}
-
-int ZOV::loadWithSettings(const QString &path, ZOV_BITMAP *out, const LoadOptions &options, ZovFileInfo *info)
-{
-    LoadParams params(QString(), -1, 0);
-    params.mergeXmpSidecar = true;
-    options.prepareLoadParams(path, &params.zovParams, -1, true, AppSettings::instance()->forceIccConvert);
-    return load(path, out, params, info);
 }
 
 int ZOV::loadDefault(const QString &path, ZOV_BITMAP *out, ZovFileInfo *info)

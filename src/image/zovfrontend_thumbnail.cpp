@@ -103,8 +103,8 @@ bool ZOV::LoadThumbnail(const QString &path, ZOV_BITMAP *out, int width, int hei
     if (!tellsOfFile && loadInfo(path, info, true))
         return true;
     describeFile(path, loaded.info, loaded.info.metadata, info);
-    if (params.loadParams.mergeXmpSidecar && joinSidecar(path, &info.info.metadata))
-        info.info.flags |= ZOV_INFO_SIDECAR_MERGED;
+    if (params.loadParams.mergeXmpSidecar)
+        describeSidecar(path, info);
     return true;
 }
 

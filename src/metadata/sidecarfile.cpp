@@ -1,6 +1,8 @@
 #include "metadata/sidecarfile.h"
 
+#include "core/extensions.h"
 #include "core/filetypemanager.h"
+#include "core/formatlists.h"
 #include "core/knownformats.h"
 #include "core/metadataupdateoptions.h"
 #include "platform/entrynames.h"
@@ -34,10 +36,10 @@ static OddNames &oddNames()
 
 int sidecarFlagIndex(const QString &extension)
 {
-    const QString lower = extension.toLower(), name = "a." + lower;
-    if (lower == "jpeg" || lower == "jpg" || lower == "jif")
+    const QString name = "a." + extension;
+    if (hasExtensionOf(name, knownFormatIndex(KnownFormat::Jpeg)))
         return MetadataUpdateOptions::SidecarJpeg;
-    if (lower == "png")
+    if (hasExtensionOf(name, knownFormatIndex(KnownFormat::Png)))
         return MetadataUpdateOptions::SidecarPng;
     if (isCameraRawFile(name))
         return MetadataUpdateOptions::SidecarRaw;
@@ -83,8 +85,7 @@ static QStringList plainSpellings(const QString &stem)
 
 void noteSidecarName(const QString &fileName)
 {
-    if (!fileName.endsWith(QLatin1String(".xmp"), Qt::CaseInsensitive)
-        || plainSpellings(fileName.chopped(4)).contains(fileName))
+    if (!hasExtension(fileName, { "xmp" }) || plainSpellings(fileName.chopped(4)).contains(fileName))
         return;
     const QString lower = fileName.toLower();
     QMutexLocker lock(&oddNames().mutex);
@@ -127,7 +128,7 @@ static ListedSidecarsPointer listedSidecars(const QString &folder)
     const auto listed = std::make_shared<ListedSidecars>();
     listed->folderChanged = changed;
     for (const QString &name : names) {
-        if (name.endsWith(QLatin1String(".xmp"), Qt::CaseInsensitive))
+        if (hasExtension(name, { "xmp" }))
             listed->byLowerCase.insert(name.toLower(), name);
     }
     const QMutexLocker lock(mutex);

@@ -1,6 +1,7 @@
 #include "viewer/viewfilecommands.h"
 
 #include "core/appsettings.h"
+#include "core/extensions.h"
 #include "core/mythumbsettings.h"
 #include "core/pathparts.h"
 #include "core/settingshelper.h"
@@ -139,7 +140,8 @@ void ViewFileCommands::showProperties()
         return;
     SettingsHelper helper("Properties");
     QSettings &settings = helper.settings();
-    if (settings.value("osDialog").toBool() && !item->isArchiveEntry() && platform::showProperties({ item->filePath() }, window))
+    if (settings.value("osDialog").toBool() && !item->isArchiveEntry()
+        && platform::showProperties({ item->filePath() }, window))
         return;
 
     QPointer<QDialog> dialog = new QDialog(window);
@@ -264,11 +266,11 @@ void ViewFileCommands::openWith(const QStringList &entry)
 void ViewFileCommands::runUserAction(const QStringList &programAndArguments)
 {
     const QString program = programAndArguments.value(0);
-    if (program.endsWith(".lbs", Qt::CaseInsensitive))
+    if (hasExtension(program, { "lbs" }))
         return convertInBatch(program);
     const QStringList files = program.isEmpty() ? QStringList() : filesToHandOver();
     if (!files.isEmpty())
-        ::runUserAction(program, files, PathParts(files.first()).folder, programAndArguments.value(1));
+        ::runUserAction(window, program, files, PathParts(files.first()).folder, programAndArguments.value(1));
 }
 
 // The file itself, if there is one, so that what is done to it stays.

@@ -134,7 +134,7 @@ private slots:
     void commandLineChoosesTheFormatAndReports()
     {
         const std::pair<const char *, QByteArray> cases[]
-            = { { "a.png", "\x89PNG" }, { "b.PNG", "\xff\xd8" }, { "c.tif", "II*" }, { "gone/d.png", "" } };
+            = { { "a.png", "\x89PNG" }, { "b.PNG", "\x89PNG" }, { "c.tif", "II*" }, { "gone/d.png", "" } };
         for (const auto &[name, signature] : cases) {
             CaptureToFile capture;
             QSignalSpy finished(&capture, &CaptureToFile::finished);

@@ -53,7 +53,7 @@ private slots:
             { { "-filelist", "a.jpg" }, "list at ~/a.jpg" },
             { { "-filelist", "gone.txt" }, "browse" },
             { { "-clipaste" }, "paste" },
-            { { "a.jpg", "-capture=window,shot,1.png" }, "capture at shot,1.png" },
+            { { "a.jpg", "-capture=window,shot,1.png" }, "capture at ~/shot,1.png" },
             { { "-capture=all" }, "start" },
         };
         for (const auto &[arguments, expected] : cases)

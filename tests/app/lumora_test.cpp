@@ -175,15 +175,19 @@ private slots:
         pages->openInViewer(file("c.png"), {}, {}, &album, true);
         pages->open(file("b.png"), true);
 
+        QVERIFY(zipFiles(file("s.zip"), { file("a.png") }));
+        pages->open(file("s.zip/a.png"), true);
+
         AppSettings::instance()->settings().setValue("Start/sessionFlag", 1);
         Session::save(tabs, false);
         AppSettings::instance()->settings().setValue("Start/sessionFlag", 2);
         openWindow();
         Session::restore(pages, tabs, -1);
-        QTRY_COMPARE(tabTexts(), QString("c.png [b.png]"));
+        QTRY_COMPARE(tabTexts(), QString("c.png b.png [a.png]"));
         QCOMPARE(tabs->viewers().first()->files()->fileCount(), 2);
-        tabs->viewers().last()->files()->completeList();
-        QCOMPARE(tabs->viewers().last()->files()->fileCount(), 4);
+        tabs->viewers().at(1)->files()->completeList();
+        QCOMPARE(tabs->viewers().at(1)->files()->fileCount(), 4);
+        QFile::remove(file("s.zip"));
     }
 
     void archivesOpenInTheBrowser()

@@ -178,7 +178,7 @@ private slots:
             { "nothing", "cmd_newFolder", "cmd_open cmd_cutFile cmd_deleteFile cmd_properties cmd_ratingM" },
             { "a.png", "cmd_open cmd_fullscreen cmd_email cmd_renameFile", "cmd_losslessM cmd_googleMap" },
             { "a.png b.png", "cmd_open cmd_copyName cmd_archive", "cmd_fullscreen" },
-            { "sub", "cmd_cutFile cmd_deleteFile cmd_properties", "cmd_openAll cmd_email cmd_tag" },
+            { "sub", "cmd_cutFile cmd_deleteFile cmd_properties cmd_listing", "cmd_openAll cmd_email cmd_tag" },
         };
         for (const auto &c : cases) {
             select(c.selected);
@@ -244,6 +244,19 @@ private slots:
         command("cmd_historyPrev")->trigger();
         QCOMPARE(combo->currentText(), folder);
         QVERIFY(command("cmd_historyNext")->isEnabled());
+
+        // What was visited may be gone by the time that it is chosen in the list.
+        QVERIFY(QDir(folder).rmdir("sub"));
+        combo->setEditText(folder + "sub/");
+        bool warned = false;
+        QObject scope;
+        testing::whenShown<QMessageBox>(&scope, [&](QMessageBox *box) {
+            warned = true;
+            box->accept();
+        });
+        emit combo->textActivated(folder + "sub/");
+        QVERIFY(warned);
+        QCOMPARE(combo->currentText(), folder);
 
         window->showFileList({ folder + "a.png" });
         QCOMPARE(combo->currentText(), "<files>");
@@ -319,6 +332,8 @@ private slots:
         QTRY_VERIFY(!view->isLoading());
         QCOMPARE(view->fileName(), folder + "pack.zip/b.png");
         QCOMPARE(view->bitmapView()->bitmap().size(), QSize(20, 30));
+        select("pack.zip/b.png");
+        QTRY_VERIFY(command("cmd_copyName")->isEnabled() && !command("cmd_listing")->isEnabled());
     }
 
     void emptyPanesSaySo()
@@ -543,6 +558,21 @@ private slots:
             QCOMPARE(files()->parentWidget()->maximumHeight() < 800, strip);
         }
         QVERIFY(!dock("folderD")->titleBarWidget());
+    }
+
+    void aStoredLayoutComesBackAsItWas()
+    {
+        QTemporaryDir userData;
+        for (const auto &[stored, meanwhile] : { std::pair(8, -1), std::pair(-1, 2), std::pair(3, 9) }) {
+            QSettings file(userData.filePath(QString::number(stored)), QSettings::IniFormat);
+            window->onLayout(stored);
+            window->saveGeometryState(file);
+            window->onLayout(meanwhile);
+            window->restoreState(file, true);
+            QCOMPARE(view().layout, stored);
+            QCOMPARE(dock("prevD")->isAncestorOf(window->previewInfo()), stored != 8);
+            QCOMPARE(dock("folderD")->titleBarWidget() != nullptr, stored == 3);
+        }
     }
 
     void remembersWhereItWas()

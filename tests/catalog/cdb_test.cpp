@@ -303,7 +303,6 @@ private slots:
         QCOMPARE(db->searchByKeywords("/x/", false, "family+\u00c4pfel", true).size(), 1);
         db->renameTag(pets, "Pets");
         QCOMPARE(db->getCommonTags(family).value(0).label, "Pets");
-        QCOMPARE(db->getTaggedImageList().size(), 3);
     }
 
     void cleanUpSparesWhatIsClassified()

@@ -169,16 +169,18 @@ private slots:
     {
         const QString path = folder.filePath("grey.raw");
         QVERIFY(writeFile(path, QByteArray("\x01\x10\x02\x20\x03\x30\x04\x40", 8)));
-        LoadOptions options;
+        LoadOptions &options = *LoadOptions::instance();
+        const LoadOptions former = options;
         options.RAWBpp = 16;
         options.RAWWidth = options.RAWHeight = 2;
         options.channelType = 10;
         for (const int mostSignificantFirst : { 0, 1 }) {
             options.byteOrder = mostSignificantFirst;
             ZovScopedBitmap picture;
-            QCOMPARE(ZOV::loadWithSettings(path, &picture, options, nullptr), ZOV_OK);
+            QCOMPARE(ZOV::load(path, &picture, LoadParams(path, -1, 0), nullptr), ZOV_OK);
             QCOMPARE(int(zovRow(&picture, 1)[1]), mostSignificantFirst ? 4 : 0x40);
         }
+        options = former;
     }
 
     void settingsComeBack()

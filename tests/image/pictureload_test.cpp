@@ -50,6 +50,14 @@ private slots:
         QVERIFY(fax.save(path("fax.png")));
     }
 
+    // Lists draw no picture larger than its file says.
+    void anIconFileTellsOfTheIconThatIsShown()
+    {
+        ZovFileInfo file;
+        QVERIFY(ZOV::loadInfo(path("icon.ico"), file, true));
+        QCOMPARE(QSize(file.info.width, file.info.height), QSize(64, 64));
+    }
+
     void sizes_data()
     {
         QTest::addColumn<PictureSource>("source");

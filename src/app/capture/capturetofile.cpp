@@ -2,6 +2,7 @@
 
 #include "app/capture/capture.h"
 #include "app/commandline.h"
+#include "core/formatlists.h"
 #include "core/knownformats.h"
 #include "core/pathparts.h"
 #include "image/bitmap.h"
@@ -39,11 +40,10 @@ bool uniqueCaptureFileName(QString &path)
     return false;
 }
 
-static int formatOf(const QString &extension)
+static int formatOf(const QString &path)
 {
-    if (extension == "png")
-        return knownFormatIndex(KnownFormat::Png);
-    return knownFormatIndex(extension == "tif" || extension == "tiff" ? KnownFormat::Tiff : KnownFormat::Jpeg);
+    const int png = knownFormatIndex(KnownFormat::Png), tiff = knownFormatIndex(KnownFormat::Tiff);
+    return hasExtensionOf(path, png) ? png : hasExtensionOf(path, tiff) ? tiff : knownFormatIndex(KnownFormat::Jpeg);
 }
 
 // Answers what went wrong, or nothing.
@@ -58,8 +58,8 @@ static QString saveCapture(const Bitmap &bitmap, QString path)
         hasName = uniqueCaptureFileName(path);
         return hasName ? path : QString();
     };
-    const int status = ZOV::saveUnderFreeName(
-        freeName, [&](const QString &name) { return bitmap.save(name, formatOf(extensionOf(name))); });
+    const int status
+        = ZOV::saveUnderFreeName(freeName, [&](const QString &name) { return bitmap.save(name, formatOf(name)); });
     if (!hasName)
         return CaptureToFile::tr("No free name is left for \"%1\".").arg(path);
     return status ? CaptureToFile::tr("The capture could not be saved as \"%1\".").arg(path) : QString();

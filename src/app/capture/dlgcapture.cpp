@@ -99,6 +99,8 @@ void DlgCapture::accept()
 {
     if (ui->rbHotKey->isChecked() && ui->keHotKey->keySequence().isEmpty())
         showMessage(this, windowTitle(), tr("Press the key that shall capture the screen."));
+    else if (ui->rbSave->isChecked() && !ui->wFolder->checkFolder())
+        return;
     else if (ui->rbSave->isChecked() && !askForFacts(ui->wFolder->folder()).value_or(platform::FileFacts()).isDir)
         showMessage(this, windowTitle(), tr("Choose a folder for the captured pictures."));
     else

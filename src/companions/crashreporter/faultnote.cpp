@@ -19,7 +19,6 @@ Faultnote::Faultnote(const CrashDetails &details)
     , details(details)
 {
     ui->setupUi(this);
-    ui->program->setText(details.product);
     ui->lineEdit->setText(details.dumpPath());
     ui->descriptionTextEdit->setPlainText(details.comments);
     ui->pushButtonDelete->hide();

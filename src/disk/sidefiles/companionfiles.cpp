@@ -1,5 +1,6 @@
 #include "disk/sidefiles/companionfiles.h"
 
+#include "core/extensions.h"
 #include "core/filetypemanager.h"
 #include "core/jobsettings.h"
 #include "core/knownformats.h"
@@ -129,7 +130,7 @@ QHash<QString, QStringList> CompanionFiles::extensionHash() const
 // What a phone has done to "IMG_1.HEIC" is kept in "IMG_1.AAE".
 static bool isPhoneEdit(const QString &name)
 {
-    return name.endsWith(".aae", Qt::CaseInsensitive);
+    return hasExtension(name, { "aae" });
 }
 
 const CompanionFinder::Listing &CompanionFinder::listingOf(const QString &folder)
@@ -184,8 +185,7 @@ void CompanionFinder::addNamedPictures(const QString &folder, Listing &listing)
 {
     const auto exists = [&](const QString &name) { return listing.byName.contains(name); };
     for (const QString &name : qAsConst(listing.byName)) {
-        if (!name.endsWith(".xmp", Qt::CaseInsensitive) && !name.endsWith(".json", Qt::CaseInsensitive)
-            && !isPhoneEdit(name))
+        if (!hasExtension(name, { "xmp", "json" }) && !isPhoneEdit(name))
             continue;
         const QString picture = pictureNamedBy(name, exists).toLower();
         const bool isVersion = name.left(picture.size() + 3).remove(versionNumber()).toLower() == picture;
@@ -337,7 +337,7 @@ QString companionNameFor(const QString &companion, const QString &oldFileName, c
 
 bool isSidecar(const QString &fileName)
 {
-    return fileName.endsWith(".xmp", Qt::CaseInsensitive)
+    return hasExtension(fileName, { "xmp" })
         || (!isPictureOrFilm(fileName) && !FileTypeManager::instance()->typeOf(fileName));
 }
 

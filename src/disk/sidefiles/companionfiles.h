@@ -59,8 +59,8 @@ public:
     bool isShared(const QString &path, const QSet<QString> &leavingPaths);
     // The pictures and films of the same base name, also the file itself.
     QStringList namesakes(const QString &folder, const QString &fileName);
-    // Whether the sidecar of this picture or film is called after its base name, "a.xmp": that of a raw file, of the
-    // JPEG or HEIF beside it, and of a picture that is alone. Others would take each other's stars.
+    // Whether the sidecar of this picture or film is called after its base name, "a.xmp": that of the only raw
+    // file of that name, else of a picture that is alone. Others would take each other's stars.
     bool ownsBaseName(const QString &folder, const QString &fileName);
     // The sidecars that a picture or film leaves behind when it goes with others, and that nobody else uses. The next
     // file of that name would take its stars.

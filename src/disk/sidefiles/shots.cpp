@@ -1,5 +1,6 @@
 #include "disk/sidefiles/shots.h"
 
+#include "core/extensions.h"
 #include "core/filetypemanager.h"
 #include "core/knownformats.h"
 #include "core/pathparts.h"
@@ -47,19 +48,9 @@ QSet<QString> takenBaseNames(const QString &folder)
     return taken;
 }
 
-QString Shot::freeBaseName(const QString &folder, const std::function<QString(int)> &candidate) const
-{
-    const QSet<QString> taken = takenBaseNames(folder);
-    int number = 0;
-    while (taken.contains(candidate(number).toLower()))
-        ++number;
-    return candidate(number);
-}
-
 static bool isPictureBesideRaw(const QString &name)
 {
-    static const QSet<QString> extensions{ "jpg", "jpeg", "jpe", "jif", "jfif", "heic", "heif", "hif" };
-    return extensions.contains(PathParts('/' + name).extension.toLower());
+    return hasExtension(name, { "jpg", "jpeg", "jpe", "jif", "jfif", "heic", "heif", "hif" });
 }
 
 // "a.jpg" for "a.lmbak.jpg" and "a_1.lmbak.jpg". Without its photo, a backup would end up beside another one.

@@ -2,9 +2,8 @@
 // Whoever gives new names or asks a question does so once for a shot. By the names alone; any thread.
 //
 //     for (const Shot &shot : shotsOf(namesOfOneFolder)) {
-//         const QString base = shot.freeBaseName(target, [](int n) { return "Trip_" + QString::number(n); });
 //         for (const QString &name : shot.names)
-//             copy(folder + name, target + shot.nameOf(name, base));
+//             copy(folder + name, target + shot.nameOf(name, "Paris"));
 //     }
 //
 // CompanionFinder (companionfiles.h) tells what lies on the disk beside a file, and whether a sidecar also belongs to a
@@ -15,15 +14,11 @@
 #include <QStringList>
 #include <QVector>
 
-#include <functional>
-
 struct Shot {
     // Without its last extension: "2015.07.14 Paris".
     QString baseName() const;
     // "IMG_1.jpg.xmp" becomes "Paris.jpg.xmp". Only the end behind baseName() is kept as it is.
     QString nameOf(const QString &member, const QString &newBaseName) const;
-    // The first of the candidates, numbered from 0, that no file of that folder has, nor one that would join the shot.
-    QString freeBaseName(const QString &folder, const std::function<QString(int number)> &candidate) const;
 
     QStringList names; // the raw file first, else the picture that the others belong to
 };

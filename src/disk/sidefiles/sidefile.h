@@ -1,6 +1,8 @@
 // The files that the program puts beside a photo as a by-product of a change.
 #pragma once
 
+#include "core/extensions.h"
+
 #include <QStringList>
 
 inline const QLatin1String descriptionFileName("descript.ion");
@@ -10,7 +12,7 @@ inline const QLatin1String backupEnding(".lmbak.jpg");
 // How the names "a.lmbak.jpg" and "a_1.lmbak.jpg" begin for "a.jpg". Empty for what is never turned without loss.
 inline QString backupStem(const QString &path)
 {
-    const bool isJpeg = path.endsWith(".jpg", Qt::CaseInsensitive) || path.endsWith(".jpeg", Qt::CaseInsensitive);
+    const bool isJpeg = hasExtension(path, { "jpg", "jpeg" });
     return isJpeg ? path.left(path.lastIndexOf('.')) : QString();
 }
 
@@ -37,11 +39,10 @@ inline QStringList originalsOf(const QString &backup)
 // What cameras put beside a film or a raw file, under its name: a small picture, a small copy, its subtitles.
 inline bool isFromCameraBeside(const QString &name)
 {
-    return name.endsWith(".thm", Qt::CaseInsensitive) || name.endsWith(".lrv", Qt::CaseInsensitive)
-        || name.endsWith(".srt", Qt::CaseInsensitive);
+    return hasExtension(name, { "thm", "lrv", "srt" });
 }
 
 inline bool isSideFile(const QString &name)
 {
-    return name == descriptionFileName || isBackup(name) || name.endsWith(".xmp", Qt::CaseInsensitive);
+    return name == descriptionFileName || isBackup(name) || hasExtension(name, { "xmp" });
 }

@@ -3,6 +3,7 @@
 #include "catalog/cdb.h"
 #include "core/appsettings.h"
 #include "core/mythumbsettings.h"
+#include "items/categories/categorykeywords.h"
 #include "platform/trace.h"
 #include "widgets/notice.h"
 
@@ -236,6 +237,8 @@ CategoryNode *CategoryManager::addCategory(CategoryNode *parent, const QString &
     if (const int sign = label.lastIndexOf('|'); sign >= 0) {
         const QString above = label.left(sign).trimmed(), own = label.mid(sign + 1).trimmed();
         CategoryNode *node = above.isEmpty() ? parent : addCategory(parent, above, -1, false, {}, {});
+        if (node && node != parent && node == parent->children.last())
+            moveToSortedRow(node);
         return own.isEmpty() || !node ? node : addCategory(node, own, -1, hidden, description, shortcut);
     }
     if (row < 0 || row > parent->children.size())
@@ -267,7 +270,7 @@ bool CategoryManager::renameCategory(CategoryNode *node, const QString &label)
     node->label = label;
     moveToSortedRow(node);
     emit itemChanged(node);
-    replaceKeywordsLater(keywords);
+    followInFilesLater(keywords);
     return true;
 }
 
@@ -312,7 +315,7 @@ bool CategoryManager::insertDropped(CategoryNode *parent, CategoryNode *copy)
         return child->label.compare(copy->label, Qt::CaseInsensitive) <= 0;
     };
     insertNode(parent, copy, int(std::count_if(parent->children.cbegin(), parent->children.cend(), comesBefore)));
-    replaceKeywordsLater(keywords);
+    followInFilesLater(keywords);
     return true;
 }
 

@@ -13,6 +13,7 @@
 class ItemData;
 class QModelIndex;
 class QPersistentModelIndex;
+struct CatalogFileEntry;
 struct FaceRegion;
 struct MetadataUpdateOptions;
 struct TagRow;
@@ -35,7 +36,6 @@ public:
     CategoryNode *root(); // loads the tree at the first call
     CategoryNode *nodeOfCategory(int tagId);
 
-    // A label such as "Places|Paris" makes a category on each level, unless it is there.
     CategoryNode *addCategory(CategoryNode *parent, const QString &label, int row, bool hidden,
         const QString &description, const QString &shortcut);
     bool renameCategory(CategoryNode *node, const QString &label);
@@ -48,11 +48,11 @@ public:
     void editCategoryById(QWidget *parentWidget, int tagId);
     void moveCategories(QWidget *parentWidget, const QList<QPersistentModelIndex> &indexes);
     void mergeCategories(QWidget *parentWidget, const QList<QPersistentModelIndex> &indexes);
-    // Only the questions: whether, with what else goes, and whether files shall lose the keywords.
+    // Only the question, with what else goes.
     bool confirmDeletion(
         QWidget *parentWidget, const QString &title, const QString &question, const QList<int> &tagIds);
 
-    // Says why the category can't be called so in there. Else it is empty.
+    // Says so when the parent has another category of that name. Else it is empty.
     QString refusalOfName(const CategoryNode *parent, const QString &label, int tagId) const;
 
     // The two halves of a move by dragging. The manager takes the dropped copy, also when it refuses it.
@@ -110,12 +110,9 @@ private:
     void insertCopies(const CategoryNode *fresh, CategoryNode *live, int first, int last);
     void insertNode(CategoryNode *parent, CategoryNode *node, int row);
     void moveToSortedRow(CategoryNode *node);
-    // What files call these categories and all below them, by tag id. Noted before they get another name or place.
-    QHash<int, QString> keywordsBelow(const QList<int> &tagIds);
-    // Then the files follow.
-    void replaceKeywords(QWidget *parentWidget, const QHash<int, QString> &former);
-    void replaceKeywordsLater(const QHash<int, QString> &former); // for whoever is called by a view
-    bool moveBelow(CategoryNode *node, CategoryNode *parent);
+    void replaceKeywords(QWidget *parentWidget, const QList<CatalogFileEntry> &files, const QVector<int> &tagIds,
+        int targetId);
+    void moveBelow(CategoryNode *node, CategoryNode *parent);
     void remember(CategoryNode *subtree);
     void forget(CategoryNode *subtree);
     void onManyDeleted();

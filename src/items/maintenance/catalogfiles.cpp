@@ -3,6 +3,7 @@
 #include "catalog/categorypath.h"
 #include "catalog/cdb.h"
 #include "core/catalogsettings.h"
+#include "core/extensions.h"
 #include "core/pathparts.h"
 #include "items/maintenance/categoryfiles.h"
 #include "items/maintenance/entryreader.h"
@@ -28,7 +29,7 @@ void MyExportCatalogProcess::run()
     platform::WholeFile file(path, as);
     if (!file.open(QIODevice::WriteOnly) || !readFiles())
         return;
-    const bool written = path.endsWith(".json") ? writeJson(&file) : writeXml(&file);
+    const bool written = hasExtension(path, { "json" }) ? writeJson(&file) : writeXml(&file);
     succeeded = cancelled || (written && file.commit());
 }
 

@@ -1,6 +1,7 @@
 #include "items/maintenance/categoryfiles.h"
 
 #include "catalog/cdb.h"
+#include "core/extensions.h"
 #include "items/categories/categorymanager.h"
 #include "platform/text.h"
 #include "platform/wholefile.h"
@@ -43,10 +44,10 @@ void MyExportCategoriesProcess::run()
         return;
     QTextStream out(&file);
     out.setCodec("UTF-8");
-    out.setGenerateByteOrderMark(!path.endsWith(".xml"));
-    if (path.endsWith(".json"))
+    out.setGenerateByteOrderMark(!hasExtension(path, { "xml" }));
+    if (hasExtension(path, { "json" }))
         writeJson(out);
-    else if (path.endsWith(".xml"))
+    else if (hasExtension(path, { "xml" }))
         writeXml(out);
     else
         writeText(out);

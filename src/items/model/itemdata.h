@@ -230,7 +230,7 @@ private:
     void dropImageInfo();
     void takeMetadata(ZovFileInfo fresh);
     void forgetCatalogTagLabels();
-    bool hasFormat(std::initializer_list<int> knownFormats, std::initializer_list<const char *> suffixes) const;
+    bool hasFormat(std::initializer_list<int> knownFormats) const;
     QString exifText(int tag) const;
     bool gpsPosition(double *latitude, double *longitude) const;
     const ZOV_IPTC *iptcRecord() const;

@@ -3,6 +3,7 @@
 #include "core/calendarfields.h"
 #include "core/extensions.h"
 #include "core/filetypemanager.h"
+#include "core/formatlists.h"
 #include "core/knownformats.h"
 #include "core/mythumbsettings.h"
 #include "core/textcodecs.h"
@@ -109,7 +110,7 @@ void ItemData::takeMetadata(ZovFileInfo fresh)
     }
     own.iptc.reset();
     own.dateTaken = own.dateModified = QDateTime();
-    setFlags(InfoRead | (isPicture ? InfoValid : 0), true);
+    setFlags(InfoRead | (isPicture ? int(InfoValid) : 0), true);
     setFlags(blockFlags | HasGps, false);
     refreshInfoFlags(0);
     updateLabels();
@@ -233,23 +234,25 @@ QString ItemData::comment() const
     return bytes ? decodeWithCodec(bytes, MyThumbSettings::instance()->commentCodec) : QString();
 }
 
-bool ItemData::hasFormat(std::initializer_list<int> knownFormats, std::initializer_list<const char *> suffixes) const
+bool ItemData::hasFormat(std::initializer_list<int> knownFormats) const
 {
-    if (!imageInfo().wasRead() && !ensureInfo())
-        return !isDir() && hasExtension(fileName(), suffixes);
-    return ensureInfo() && formatIndex() >= 0 && std::any_of(knownFormats.begin(), knownFormats.end(), [this](int id) {
-        return knownFormatIndex(id) == formatIndex();
+    const bool isKnown = ensureInfo();
+    if (isDir() || (!isKnown && imageInfo().wasRead()))
+        return false;
+    return std::any_of(knownFormats.begin(), knownFormats.end(), [&](int id) {
+        const int format = knownFormatIndex(id);
+        return isKnown ? format >= 0 && format == formatIndex() : hasExtensionOf(fileName(), format);
     });
 }
 
 bool ItemData::isGif() const
 {
-    return hasFormat({ KnownFormat::Gif }, {});
+    return hasFormat({ KnownFormat::Gif });
 }
 
 bool ItemData::isJpeg() const
 {
-    return hasFormat({ KnownFormat::Jpeg }, { "jpg", "jpeg" });
+    return hasFormat({ KnownFormat::Jpeg });
 }
 
 bool ItemData::isIco() const
@@ -259,14 +262,13 @@ bool ItemData::isIco() const
 
 bool ItemData::canEditIptc() const
 {
-    return hasFormat(
-               { KnownFormat::Jpeg, KnownFormat::Tiff, KnownFormat::Png }, { "jpg", "jpeg", "tif", "tiff", "png" })
+    return hasFormat({ KnownFormat::Jpeg, KnownFormat::Tiff, KnownFormat::Png })
         || (has(InfoRead) && isCameraRawFile(fileName()));
 }
 
 bool ItemData::canEditXmp() const
 {
-    return canEditIptc() || hasFormat({ KnownFormat::WebP }, { "webp" });
+    return canEditIptc() || hasFormat({ KnownFormat::WebP });
 }
 
 bool ItemData::mayHaveImage() const

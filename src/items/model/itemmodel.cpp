@@ -263,11 +263,6 @@ QStringList ItemModel::pathsOfRows(const Rows &rows) const
     return paths;
 }
 
-void ItemModel::notifyItemChanged(ItemData *item)
-{
-    refreshRow(indexOfItem(item).row());
-}
-
 void ItemModel::refreshRow(int row)
 {
     if (ItemData *item = itemAt(row)) {

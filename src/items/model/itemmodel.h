@@ -8,8 +8,8 @@
 
 #include "items/model/itemdata.h"
 #include "items/model/itemselection.h"
-#include "items/operations/writtenfile.h"
 #include "items/operations/replaceanswer.h"
+#include "items/operations/writtenfile.h"
 
 #include <QAbstractItemModel>
 #include <QMultiHash>
@@ -146,7 +146,6 @@ public:
     void addCompanions(ItemSelection &selection, bool persistent = true) const;
 
     // Notifications
-    void notifyItemChanged(ItemData *item);
     void refreshRow(int row);
     void refreshRows(const Rows &rows); // ends with endChangeItems
     void itemChangedAt(int row);

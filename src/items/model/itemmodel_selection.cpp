@@ -13,7 +13,7 @@ static const int everything = 0xFFFF;
 static const int folderCapabilities = 0xFF7D;
 static const int parentEntryCapabilities = 0xFE11;
 static const int notForParentEntryAlone = 0x16E;
-static const int notInArchives = 0xAF68;
+static const int notInArchives = 0xAF6A;
 
 static int missingByContent(const ItemData &item)
 {

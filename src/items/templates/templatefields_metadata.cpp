@@ -7,8 +7,8 @@
 #include "metadata/exif/exiftext.h"
 #include "metadata/exif/mylensid.h"
 #include "metadata/icc/iccprofiletexts.h"
-#include "metadata/iptc/iptcrecord.h"
 #include "metadata/metadatablocks.h"
+#include "metadata/xmp/iptcxmpmap.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "platform/text.h"
 
@@ -190,7 +190,7 @@ QString templateLensId(const TemplateData &data)
 
 QString templateIptcField(int id, int dataset, const TemplateData &data)
 {
-    const QString text = iptcDatasetText(data.metadataList(), dataset);
+    const QString text = shownIptcTexts(data.metadataList(), dataset).join(';');
     if (id != FieldIptcKeywords && id != FieldIptcSupplementalCategories)
         return text;
     QStringList items = QString(text).replace(';', ", ").split(", ");

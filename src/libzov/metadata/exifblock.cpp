@@ -94,7 +94,6 @@ int zovExifScanThumbnail(const uint8_t *data, int size, ZOV_EXIF_THUMBNAIL *loca
         return 0;
     location->offset = int32_t(offset + exifSignatureSize);
     location->length = length;
-    location->lengthLocation = exif.at(exif.find(thumbnailHolders, TiffTag::JpegLength)->offset);
     location->bigEndian = exif.tiff.isBigEndian();
     const TiffEntry *orientation = exif.find(thumbnailHolders, TiffTag::Orientation);
     if (orientation && orientation->type == ZOV_TAG_SHORT) {

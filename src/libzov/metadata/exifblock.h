@@ -45,7 +45,6 @@ bool exifReplaceThumbnail(std::vector<uint8_t> &block, const void *jpeg, size_t 
 struct ZOV_EXIF_THUMBNAIL {
     int32_t offset; // from the start of the block
     uint32_t length;
-    const uint8_t *lengthLocation;
     uint32_t orientation; // the thumbnail's own
     const uint8_t *orientationLocation;
     uint32_t bigEndian;

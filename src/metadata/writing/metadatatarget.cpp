@@ -1,5 +1,6 @@
 #include "metadata/writing/metadatatarget.h"
 
+#include "core/formatlists.h"
 #include "core/knownformats.h"
 #include "libzov/core/zov.h"
 #include "metadata/metadatablocks.h"
@@ -104,9 +105,9 @@ bool storesMetadata(int formatIndex)
 
 bool canWriteEmbeddedMetadata(const QString &path)
 {
-    const char *const suffixes[] = { "jpg", "jpeg", "tif", "tiff", "png", "webp" };
-    return std::any_of(std::begin(suffixes), std::end(suffixes),
-        [&](const char *suffix) { return path.endsWith(QLatin1String(suffix), Qt::CaseInsensitive); });
+    const int formats[] = { KnownFormat::Jpeg, KnownFormat::Tiff, KnownFormat::Png, KnownFormat::WebP };
+    return std::any_of(
+        std::begin(formats), std::end(formats), [&](int id) { return hasExtensionOf(path, knownFormatIndex(id)); });
 }
 
 // A bare name would lead to what lies where the program was started.

@@ -205,16 +205,15 @@ static bool storeInFile(const QString &path, const EditedMetadata &former, const
     const bool withIptc = iptcRecordsOf(former.blocks) != iptcRecordsOf(now.blocks);
     if (!withXmp && !withIptc)
         return true;
-    bool hasRoomForIptc = isEmbeddedMetadataFormat(former.formatIndex);
+    bool hasRoomForIptc = former.formatIndex != knownFormatIndex(KnownFormat::WebP);
     if (isCameraRawFile(path) || ((flags & WriteAnyFormat) && !storesMetadata(former.formatIndex))) {
         if (!writeWithExifTool(path, now, withXmp, withIptc))
             return false;
         hasRoomForIptc = withIptc
             && ExifTool::instance()->run(path, { "-b", "-IPTC" }).isEmpty() == iptcRecordsOf(now.blocks).isEmpty();
-    } else if ((withXmp || hasRoomForIptc)
-        && writeIptcXmpToFile(path, withIptc ? now.blockData(ZOV_BLOCK_PHOTOSHOP) : QByteArray(),
-               withXmp ? now.blockData(ZOV_BLOCK_XMP) : QByteArray())
-            != 0) {
+    } else if (writeIptcXmpToFile(path, withIptc ? now.blockData(ZOV_BLOCK_PHOTOSHOP) : QByteArray(),
+                   withXmp ? now.blockData(ZOV_BLOCK_XMP) : QByteArray())
+        != 0) {
         return false;
     }
     return !withIptc || hasRoomForIptc || xmpTellsIptc(former, now);

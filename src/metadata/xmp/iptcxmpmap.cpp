@@ -311,6 +311,19 @@ bool readIptcByMode(const ZOV_METADATA_BLOCK *blocks, int mode, ZOV_IPTC *record
     return fromXmp;
 }
 
+QStringList shownIptcTexts(const ZOV_METADATA_BLOCK *blocks, int dataset)
+{
+    IptcRecord record;
+    if (zovIptcHasBlock(blocks))
+        readIptcRecord(blocks, &record, IptcUtf8);
+    else
+        xmpToIptcRecord(blocks, &record, false);
+    QStringList texts;
+    for (const QByteArray &value : iptcValues(&record, dataset))
+        texts.append(QString::fromUtf8(value));
+    return texts;
+}
+
 bool iptcHasXmpMapping(int dataset)
 {
     return std::any_of(

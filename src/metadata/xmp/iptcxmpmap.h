@@ -24,6 +24,8 @@ void xmpToIptcRecord(const ZOV_METADATA_BLOCK *blocks, ZOV_IPTC *record, bool hi
 // The values that an editor shows in this IptcWriteMode. True when they come from the XMP packet. Where only the packet
 // or only the IPTC block is there, it serves every mode but IptcOnly. Overwrites the record, too.
 bool readIptcByMode(const ZOV_METADATA_BLOCK *blocks, int mode, ZOV_IPTC *record);
+// What counts for a reader: HEIF files and some raw files have no room for IPTC data, and XMP says the same.
+QStringList shownIptcTexts(const ZOV_METADATA_BLOCK *blocks, int dataset);
 bool iptcHasXmpMapping(int dataset);
 // The IPTC data that count beside a sidecar: what its packet tells in other words than the file's own, or has cleared.
 // False when that is nothing.

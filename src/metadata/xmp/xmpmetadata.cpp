@@ -1,5 +1,6 @@
 #include "metadata/xmp/xmpmetadata.h"
 
+#include "core/extensions.h"
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/xmp/xmpchange.h"
 #include "metadata/xmp/xmpsupport.h"
@@ -141,7 +142,7 @@ void XmpMetadata::load(const ZOV_METADATA_BLOCK *blocks)
 
 void XmpMetadata::loadFile(const QString &path)
 {
-    const bool isSidecar = path.endsWith(".xmp", Qt::CaseInsensitive);
+    const bool isSidecar = hasExtension(path, { "xmp" });
     const EditedMetadata metadata = isSidecar ? readSidecarMetadata(path) : readEmbeddedMetadata(path);
     if (!packet || metadata.blocks)
         load(metadata.blocks);

@@ -28,8 +28,7 @@ struct XmpEdit {
 };
 
 struct FaceRegion {
-    // Both flags come from IPTC Extension regions alone; those of the other schemas are always relative.
-    int rectangleShape = 0;
+    // Of IPTC Extension regions; those of the other schemas are always relative.
     int relativeUnit = 0;
     QRectF rect;
     QString name;

@@ -42,9 +42,7 @@ void readAcdseeField(FaceRegion &region, const QByteArray &field, const QByteArr
 void readIptcField(FaceRegion &region, const QByteArray &field, const QByteArray &value)
 {
     const QByteArray boundary = "/Iptc4xmpExt:RegionBoundary/Iptc4xmpExt:rb";
-    if (field == boundary + "Shape")
-        region.rectangleShape = value == "rectangle";
-    else if (field == boundary + "Unit")
+    if (field == boundary + "Unit")
         region.relativeUnit = value == "relative";
     else if (field == "/Iptc4xmpExt:Name[1]" || field == "/Iptc4xmpExt:PersonInImage[1]")
         region.name = QString::fromUtf8(value);

@@ -1,5 +1,6 @@
 #include "tools/actions/clut.h"
 
+#include "core/extensions.h"
 #include "image/zovfrontend.h"
 #include "libzov/core/parallel.h"
 #include "libzov/core/pixellayout.h"
@@ -96,7 +97,7 @@ QStringList colorTablesIn(const QString &folder)
 {
     QStringList paths;
     for (const QString &name : QDir(folder).entryList(QDir::Files, QDir::Name | QDir::IgnoreCase)) {
-        if (name.endsWith(".png") && !name.contains(".thumb."))
+        if (hasExtension(name, { "png" }) && !name.contains(".thumb."))
             paths << folder + '/' + name;
     }
     return paths;

@@ -375,7 +375,7 @@ void TextPainter::drawShadow()
     shadowPainter.drawText(QRect(QPoint(2 * blur, 2 * blur), box.size()), flags, text);
     shadowPainter.end();
     const QPoint offset(scaled(params.shadowOffsetX) - 2 * blur, scaled(params.shadowOffsetY) - 2 * blur);
-    painter.drawImage(box.topLeft() + offset, blurImage(shadow, shadow.rect(), blur, false));
+    painter.drawImage(box.topLeft() + offset, blurImage(shadow, shadow.rect(), blur));
 }
 
 void TextPainter::drawOutlined(double width)

@@ -1,5 +1,6 @@
 #include "tools/adjust/palettefile.h"
 
+#include "core/extensions.h"
 #include "image/bitmap.h"
 #include "platform/wholefile.h"
 
@@ -76,12 +77,12 @@ static bool readPalette(const QString &path, const QByteArray &content, BitmapPa
         readGimpLines(content.split('\n').mid(1), palette);
     } else if (content.startsWith("RIFF") && content.mid(8, 8) == "PAL data") {
         readBytes(content, 24, 4, 1, palette);
-    } else if (path.endsWith(".act", Qt::CaseInsensitive)) {
+    } else if (hasExtension(path, { "act" })) {
         readBytes(content, 0, 3, 1, palette);
-    } else if (path.endsWith(".aco", Qt::CaseInsensitive)) {
+    } else if (hasExtension(path, { "aco" })) {
         // After the colour space, four components of 16 bits.
         readBytes(content, 4 + 2, 10, 2, palette);
-    } else if (path.endsWith(".pal", Qt::CaseInsensitive) && content.size() == 3 * maximumCount) {
+    } else if (hasExtension(path, { "pal" }) && content.size() == 3 * maximumCount) {
         readBytes(content, 0, 3, 1, palette);
     } else {
         return false;

@@ -97,8 +97,6 @@ void CompareWindow::setModel(const ItemModel *source, const QItemSelectionModel 
     connect(picked, &QItemSelectionModel::selectionChanged, this, &CompareWindow::onSelectionChanged);
     for (const auto change : { &ItemModel::rowsRemoved, &ItemModel::rowsInserted })
         connect(files, change, this, [this] { emit titleChanged(title()); });
-    connect(strip, &ThumbStrip::ratingChanged, files, &ItemModel::setRatingAt);
-    connect(strip, &ThumbStrip::colourLabelChanged, files, &ItemModel::setColorLabelAt);
     connect(
         files, &ItemModel::writeFailed, this,
         [this](const QStringList &names) { ItemProcess::reportFailures(this, names); }, Qt::QueuedConnection);

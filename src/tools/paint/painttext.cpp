@@ -178,7 +178,7 @@ void PaintText::paintShadow(QPainter *painter) const
         shadowPainter.setPen(shadowColor);
         shadowPainter.drawText(QRect(QPoint(room, room), rect.size()), alignment, shownText());
         shadowPainter.end();
-        shadow = blurImage(image, image.rect(), shadowBlur, false);
+        shadow = blurImage(image, image.rect(), shadowBlur);
     }
     // The text itself stands in a box that is larger by two on each side.
     const int shift = alignment == Qt::AlignHCenter ? 2 : alignment == Qt::AlignRight ? 4 : 0;

@@ -103,6 +103,9 @@ QString DlgEmail::missingText() const
         return hasClient ? text + ' ' + tr("Or tick \"Use default mail client\" to send with your mail program.")
                          : text;
     }
+    // A server that can't deliver the mail tells it to this address.
+    if (account.address.isEmpty())
+        return tr("Enter your address under \"SMTP settings...\".");
     return splitMailAddresses(ui->cbRecipient->currentText()).isEmpty() ? tr("Enter a recipient.") : QString();
 }
 

@@ -1,5 +1,7 @@
 #include "tools/share/mailattachments.h"
 
+#include "core/formatlists.h"
+#include "core/knownformats.h"
 #include "disk/archive/zipfiles.h"
 #include "image/bitmap.h"
 #include "image/loadoptions.h"
@@ -14,14 +16,14 @@ constexpr qint64 maxAttachedBytes = 500 << 20;
 
 static QSize boxFor(const QSize &size, const MailParameters &parameters)
 {
-    const QSize boxes[] = { size, { 1024, 768 }, { 800, 600 }, { 640, 480 }, { 320, 240 },
-        { parameters.width, parameters.height } };
+    const QSize boxes[]
+        = { size, { 1024, 768 }, { 800, 600 }, { 640, 480 }, { 320, 240 }, { parameters.width, parameters.height } };
     return boxes[qBound(0, parameters.sizeChoice, int(MailParameters::Custom))];
 }
 
 static bool isJpegName(const QString &file)
 {
-    return QStringList{ "jpg", "jpeg", "jif" }.contains(QFileInfo(file).suffix().toLower());
+    return hasExtensionOf(file, knownFormatIndex(KnownFormat::Jpeg));
 }
 
 static bool isJpeg(const QString &path)

@@ -68,12 +68,12 @@ bool openSlideshowFile(QWidget *parent, const QString &path, SlideshowOptions &o
     return false;
 }
 
-bool startSlideshowFile(QWidget *parent, const QString &path)
+bool startSlideshowFile(const QString &path)
 {
     SlideshowOptions options;
-    if (!openSlideshowFile(parent, path, options))
+    if (!openSlideshowFile(nullptr, path, options))
         return false;
     if (expandFolderEntries(options))
-        new Slideshow(options, parent);
+        new Slideshow(options, nullptr);
     return true;
 }

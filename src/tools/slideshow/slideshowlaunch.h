@@ -10,4 +10,4 @@ class QWidget;
 bool expandFolderEntries(SlideshowOptions &options);
 // False when the file can't be read; the user has been told. The options then stay as they are.
 bool openSlideshowFile(QWidget *parent, const QString &path, SlideshowOptions &options);
-bool startSlideshowFile(QWidget *parent, const QString &path);
+bool startSlideshowFile(const QString &path);

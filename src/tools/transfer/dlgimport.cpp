@@ -240,9 +240,10 @@ bool DlgImport::checkFolders()
     if (problem.isEmpty())
         return true;
     const QPointer<DlgImport> alive = this;
-    showMessage(this, tr("Import"), problem, QMessageBox::Critical);
+    const bool isOfSource = !QDir::isAbsolutePath(source);
+    showMessage(this, isOfSource ? tr("Source") : tr("Output folder"), problem, QMessageBox::Critical);
     if (alive)
-        (QDir::isAbsolutePath(source) ? ui->wDstFolder : ui->wSrcFolder)->setFocus();
+        (isOfSource ? ui->wSrcFolder : ui->wDstFolder)->setFocus();
     return false;
 }
 

@@ -4,6 +4,8 @@
 #include "core/extensions.h"
 #include "core/filenames.h"
 #include "core/filetypemanager.h"
+#include "core/formatlists.h"
+#include "core/knownformats.h"
 #include "core/pathparts.h"
 #include "image/zovfrontend.h"
 #include "items/maintenance/progressdialogs.h"
@@ -244,7 +246,7 @@ static QByteArray endOf(const QString &path, qint64 length)
 // how a JPEG file ends.
 static bool isPhotoItself(const QString &path, const QString &present)
 {
-    if (!QStringList{ "jpg", "jpeg" }.contains(PathParts(path).extension.toLower()))
+    if (!hasExtensionOf(path, knownFormatIndex(KnownFormat::Jpeg)))
         return isSamePhoto(path, present);
     const qint64 length = qMin<qint64>(64 << 10, qMin(QFileInfo(path).size(), QFileInfo(present).size()) / 4);
     return length > 0 && endOf(path, length) == endOf(present, length);

@@ -237,6 +237,7 @@ void MyHistogram::mouseMoveEvent(QMouseEvent *event)
     anchors = (x() > parent.width() / 2 ? FromRight : 0) | (y() > parent.height() / 2 ? FromBottom : 0);
     horizontalOffset = (anchors & FromRight ? spare.width() - x() : x()) * 100.0f / parent.width();
     verticalOffset = (anchors & FromBottom ? spare.height() - y() : y()) * 100.0f / parent.height();
+    emit moved();
 }
 
 void MyHistogram::placeInParent()

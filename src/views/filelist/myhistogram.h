@@ -40,6 +40,7 @@ public slots:
 
 signals:
     void closed();
+    void moved();
     void styleChanged(int style);
     void modeChanged(int mode);
 

@@ -50,8 +50,6 @@ signals:
     void middleClicked(const QModelIndex &index);
     void middleDoubleClicked(const QModelIndex &index);
     void extraButtonClicked(Qt::MouseButton button);
-    void ratingChanged(int row, int rating);
-    void colourLabelChanged(int row, int label);
 
 public slots:
     void onVisualChangedTimer();

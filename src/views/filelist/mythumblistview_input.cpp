@@ -27,7 +27,7 @@ void MyThumbListView::chooseRating(const QPersistentModelIndex &index)
     const QStringList names = MyThumbSettings::instance()->ratingNames().mid(0, 6);
     const int rating = chooseValue(this, names, ratingIcon, ItemModel::itemOf(index)->rating());
     if (rating >= 0 && index.isValid())
-        emit ratingChanged(index.row(), rating);
+        itemModel()->setRatingAt(index.row(), rating);
 }
 
 void MyThumbListView::chooseColourLabel(const QPersistentModelIndex &index)
@@ -37,7 +37,7 @@ void MyThumbListView::chooseColourLabel(const QPersistentModelIndex &index)
         names.append(MyThumbSettings::instance()->labelName(label));
     const int label = chooseValue(this, names, colourLabelIcon, ItemModel::itemOf(index)->colorLabel());
     if (label >= 0 && index.isValid())
-        emit colourLabelChanged(index.row(), label);
+        itemModel()->setColorLabelAt(index.row(), label);
 }
 
 bool MyThumbListView::pressMarker(const QModelIndex &index, const QPoint &pos)

@@ -36,8 +36,6 @@ MyThumbView::MyThumbView(QWidget *parent)
     connectView(list);
     connectView(details);
     connectView(thumbDetails);
-    connect(list, &MyThumbListView::ratingChanged, this, &MyThumbView::ratingChanged);
-    connect(list, &MyThumbListView::colourLabelChanged, this, &MyThumbView::colourLabelChanged);
     connectModel();
     connectLoader();
 

@@ -155,9 +155,6 @@ signals:
     void folderAboutToBeRenamed(const QString &folder);
     void folderContentHasChanged(const QString &folder);
     void folderAboutToBeMoved(const QString &folder);
-    // Chosen in a thumbnail's menu. The receiver stores them.
-    void ratingChanged(int row, int rating);
-    void colourLabelChanged(int row, int label);
 
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override;

@@ -56,7 +56,10 @@ void MyThumbView::setFilename(const QString &filename, bool open_folder)
 {
     const int nameStart = filename.lastIndexOf('/') + 1;
     if (open_folder || files->findRow(filename) < 0) {
-        setPathname(filename.left(nameStart));
+        if (open_folder && files->mode() == ItemModel::SubfoldersMode && filename.left(nameStart) == pathname())
+            setRecursive(ItemModel::FolderMode);
+        else
+            setPathname(filename.left(nameStart));
         if (nameStart == filename.size())
             return;
     }

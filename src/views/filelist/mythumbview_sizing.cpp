@@ -10,6 +10,7 @@
 #include "views/filelist/mythumbtreeview.h"
 #include "widgets/dlgmessage.h"
 
+#include <QHeaderView>
 #include <QScrollBar>
 
 static const int delayAfterDrag = 800;
@@ -141,7 +142,8 @@ QSize MyThumbView::thumbSize(bool single_row)
         setViewAs(Thumbnails);
     if (list->isWrapping() == single_row)
         list->setWrapping(!single_row);
-    return cellSize() + QSize(0, list->horizontalScrollBar()->sizeHint().height());
+    const int headerHeight = isHeaderVisible() ? list->header()->sizeHint().height() : 0;
+    return cellSize() + QSize(0, list->horizontalScrollBar()->sizeHint().height() + headerHeight);
 }
 
 void MyThumbView::showTagBox(bool f)

@@ -7,6 +7,7 @@
 #include "items/model/temporaryfilelist.h"
 #include "platform/components.h"
 #include "platform/shell.h"
+#include "views/files/useraction.h"
 #include "widgets/diskanswer.h"
 #include "widgets/filedialogs.h"
 
@@ -76,7 +77,7 @@ void OpenWith::openFiles(const QStringList &entry, const QStringList &files, QWi
         platform::openWithApplication(entry.value(1), files);
     } else if (!program.isEmpty()) {
         const QStringList parameters = platform::splitArguments(expandInput(entry.value(1), parent));
-        platform::startProgram(program, argumentsFor(parameters, files));
+        startUserProgram(parent, program, argumentsFor(parameters, files));
     }
 }
 

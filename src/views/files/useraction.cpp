@@ -2,6 +2,7 @@
 
 #include "items/model/temporaryfilelist.h"
 #include "platform/components.h"
+#include "widgets/notice.h"
 
 QStringList userActionArguments(const QStringList &files, const QString &folder, const QString &argumentText)
 {
@@ -14,8 +15,16 @@ QStringList userActionArguments(const QStringList &files, const QString &folder,
     return arguments.mid(0, filesAt) + files + arguments.mid(filesAt + 1);
 }
 
-bool runUserAction(const QString &program, const QStringList &files, const QString &folder, const QString &argumentText)
+void runUserAction(QWidget *parent, const QString &program, const QStringList &files, const QString &folder,
+    const QString &argumentText)
 {
     TemporaryFileList::instance()->noteHandedOver(files);
-    return platform::startProgram(program, userActionArguments(files, folder, argumentText));
+    startUserProgram(parent, program, userActionArguments(files, folder, argumentText));
+}
+
+void startUserProgram(QWidget *parent, const QString &program, const QStringList &arguments)
+{
+    if (!platform::startProgram(program, arguments))
+        showMessage(parent, QCoreApplication::translate("UserAction", "Error"),
+            QCoreApplication::translate("UserAction", "\"%1\" can't be started.").arg(program));
 }

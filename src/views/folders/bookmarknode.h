@@ -4,7 +4,6 @@
 #include <QString>
 
 #include <memory>
-#include <optional>
 #include <vector>
 
 struct BookmarkNode {
@@ -36,6 +35,6 @@ struct BookmarkNode {
     QString pathname;
     BookmarkNode *parent = nullptr;
     std::vector<std::unique_ptr<BookmarkNode>> children;
-    bool listed = false; // the subfolders on the disk have become children
-    std::optional<bool> hasSubFolders;
+    bool listed = false; // the subfolders on the disk are or become children
+    bool hasSubFolders = false; // on the disk
 };

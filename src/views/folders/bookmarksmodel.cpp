@@ -7,6 +7,7 @@
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "platform/wholefile.h"
+#include "widgets/diskanswer.h"
 
 #include <QDirIterator>
 #include <QFileIconProvider>
@@ -32,15 +33,15 @@ bool sortsBefore(const QString &a, const QString &b)
     return platform::compareNames(a, b) < 0;
 }
 
-// Runs before anybody has been told a number of rows, so there is nothing to announce.
-void createChildren(BookmarkNode *node)
+// Each with whether it has subfolders itself.
+QVector<QPair<QString, bool>> readSubFolders(const QString &path)
 {
-    node->listed = true;
-    const QString path = node->fullPath();
     QStringList names = path.isEmpty() ? QStringList() : QDir(path).entryList(subFolders, QDir::NoSort);
     std::sort(names.begin(), names.end(), sortsBefore);
+    QVector<QPair<QString, bool>> result;
     for (const QString &name : qAsConst(names))
-        node->add(std::make_unique<BookmarkNode>(BookmarkNode::DiskFolder, name));
+        result.append({ name, QDirIterator(platform::withLastSlash(path) + name, subFolders).hasNext() });
+    return result;
 }
 
 } // namespace
@@ -185,10 +186,32 @@ int BookmarksModel::rowCount(const QModelIndex &parent) const
 {
     if (parent.column() > 0)
         return 0;
-    BookmarkNode *node = nodeOf(parent);
-    if (showSubFolders && parent.isValid() && node->kind != BookmarkNode::Folder && !node->listed)
-        createChildren(node);
-    return node->childCount();
+    return nodeOf(parent)->childCount();
+}
+
+bool BookmarksModel::canFetchMore(const QModelIndex &parent) const
+{
+    return showSubFolders && parent.isValid() && nodeOf(parent)->kind != BookmarkNode::Folder
+        && !nodeOf(parent)->listed;
+}
+
+// The folder may lie on a server that has died.
+void BookmarksModel::fetchMore(const QModelIndex &parent)
+{
+    if (!canFetchMore(parent))
+        return;
+    nodeOf(parent)->listed = true;
+    const QString path = fullPath(parent);
+    const auto take = [this, folder = QPersistentModelIndex(parent), path](const auto &names, bool) {
+        if (!folder.isValid() || fullPath(folder) != path || names.isEmpty() || rowCount(folder) > 0)
+            return;
+        beginInsertRows(folder, 0, names.size() - 1);
+        for (const auto &[name, hasSubFolders] : names)
+            nodeOf(folder)->add(std::make_unique<BookmarkNode>(BookmarkNode::DiskFolder, name))->hasSubFolders
+                = hasSubFolders;
+        endInsertRows();
+    };
+    askDiskAside(nullptr, this, 0, [path] { return readSubFolders(path); }, take);
 }
 
 int BookmarksModel::columnCount(const QModelIndex &parent) const
@@ -203,11 +226,7 @@ bool BookmarksModel::hasChildren(const QModelIndex &parent) const
     BookmarkNode *node = nodeOf(parent);
     if (node->kind == BookmarkNode::Bookmark)
         return showSubFolders;
-    if (node->kind == BookmarkNode::Folder || node->listed)
-        return node->childCount() > 0;
-    if (!node->hasSubFolders)
-        node->hasSubFolders = QDirIterator(node->fullPath(), subFolders).hasNext();
-    return *node->hasSubFolders;
+    return node->childCount() > 0 || node->hasSubFolders;
 }
 
 QIcon BookmarksModel::iconOf(const BookmarkNode *node) const
@@ -268,10 +287,8 @@ void BookmarksModel::setPathname(const QModelIndex &index, const QString &path)
         return;
     // The subfolders that are shown are those of the former folder.
     removeRows(0, node->childCount(), index);
-    BookmarkNode fresh(BookmarkNode::Bookmark, QString(), path);
-    createChildren(&fresh);
-    for (auto &child : fresh.children)
-        insertNode(index, std::move(child), -1);
+    node->listed = false;
+    fetchMore(index);
 }
 
 QVariant BookmarksModel::headerData(int section, Qt::Orientation orientation, int role) const

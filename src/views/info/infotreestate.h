@@ -12,10 +12,6 @@ struct InfoGroupSlot {
 struct InfoTreeState {
     static constexpr int slotCount = 31;
 
-    // ExifTool knows more groups than there are slots. The rest shares the last one.
-    const InfoGroupSlot &group(int slot) const { return groups[qMin(slot, slotCount - 1)]; }
-    InfoGroupSlot &group(int slot) { return groups[qMin(slot, slotCount - 1)]; }
-
     InfoGroupSlot groups[slotCount];
     int columnWidth = 0; // of the one tree that has a header; 0 for none
     QColor alternateColor;

@@ -9,6 +9,12 @@
 
 static constexpr int SlotRole = Qt::UserRole + 1;
 
+// ExifTool knows more groups than there are slots to remember. The rest shares the last one.
+static int stateOf(int slot)
+{
+    return qMin(slot, InfoTreeState::slotCount - 1);
+}
+
 InfoTreeView::InfoTreeView(PreviewInfo *host, int firstSlot)
     : host(host)
     , filterField(new QLineEdit(this))
@@ -58,7 +64,7 @@ void InfoTreeView::showHeader()
 void InfoTreeView::rememberExpanded(QTreeWidgetItem *row)
 {
     if (const QVariant slot = row->data(0, SlotRole); slot.isValid())
-        host->treeState().group(slot.toInt()).expanded = row->isExpanded();
+        host->treeState().groups[stateOf(slot.toInt())].expanded = row->isExpanded();
 }
 
 void InfoTreeView::clearGroups()
@@ -118,7 +124,7 @@ void InfoTreeView::showGroups()
     const QMap<int, QTreeWidgetItem *> rows = std::exchange(groups, {});
     tree->addTopLevelItems(rows.values());
     for (auto row = rows.begin(); row != rows.end(); ++row)
-        row.value()->setExpanded(state.group(row.key()).expanded);
+        row.value()->setExpanded(state.groups[stateOf(row.key())].expanded);
     sizeColumns();
     if (!filterField->text().isEmpty())
         onFilter(filterField->text());

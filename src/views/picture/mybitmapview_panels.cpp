@@ -128,6 +128,7 @@ void MyBitmapView::createHistogram(const QByteArray &state)
     panel->hide();
     panel->setGeometry(QRect(QPoint(0, 4), panel->naturalSize()));
     panel->setPicture(movie ? nullptr : shown.zovBitmap());
+    connect(panel, &MyHistogram::moved, this, &MyBitmapView::placeInfoLabel);
     if (panel->restoreState(state))
         return;
     panel->setOpacity(128);

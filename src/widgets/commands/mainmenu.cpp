@@ -302,11 +302,6 @@ void MainMenu::createToolBars()
             bar->setIconSize({ iconSize, iconSize });
     }
 
-    for (QAction *command : qAsConst(actionsByName)) {
-        if (const QVariant icon = command->property(usualIconProperty); icon.isValid() && command->parent() == window)
-            command->setIcon(icon.value<QIcon>());
-    }
-
     auto current = bars.begin();
     for (const ToolBarEntry &entry : entries) {
         if (startsBar(entry))
@@ -356,6 +351,11 @@ bool MainMenu::opensOnlyItsMenu(const QByteArray &name) const
 
 void MainMenu::onToolbarChanged()
 {
+    // The main window's commands stand on the bars of all pages. Its menu was made first, so it hears of this first.
+    for (QAction *command : qAsConst(actionsByName)) {
+        if (const QVariant icon = command->property(usualIconProperty); icon.isValid() && command->parent() == window)
+            command->setIcon(icon.value<QIcon>());
+    }
     if (bars.isEmpty())
         return;
     const bool switchedOff = std::all_of(bars.begin(), bars.end(), [](const QToolBar *bar) {

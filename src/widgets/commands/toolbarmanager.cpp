@@ -1,5 +1,6 @@
 #include "widgets/commands/toolbarmanager.h"
 
+#include "core/extensions.h"
 #include "core/icons.h"
 #include "platform/shell.h"
 #include "widgets/commands/commandinfo.h"
@@ -93,13 +94,13 @@ ToolBarEntries ToolBarManager::definition(const char *menuName, const char *cons
 
 QIcon ToolBarManager::entryIcon(const ToolBarEntry &entry, int width, int height)
 {
-    if (entry.icon.endsWith(".png", Qt::CaseInsensitive))
+    if (hasExtension(entry.icon, { "png" }))
         return QIcon(entry.icon);
     if (!entry.icon.isEmpty())
         return shellIconPixmap(entry.icon, width, height);
     if (entry.name == ToolBarEntry::iptcName || entry.name == ToolBarEntry::xmpName)
         return namedIcon("cmd_editMetadata.png");
-    if (entry.name == ToolBarEntry::programName && entry.target.endsWith(".lbs"))
+    if (entry.name == ToolBarEntry::programName && hasExtension(entry.target, { "lbs" }))
         return namedIcon("cmd_batchConvert.png");
     return {};
 }

@@ -51,11 +51,9 @@ private slots:
         const QTemporaryDir folder;
         for (const char *name : { "Trip.xmp", "trip_1.JPG", "Trip_2.jpg.xmp", "Trip.3.jpg" })
             QVERIFY(testing::writeFile(folder.filePath(name), "x"));
+        QCOMPARE(takenBaseNames(folder.path()), QSet<QString>({ "trip", "trip_1", "trip_2", "trip.3" }));
         const Shot shot = shotsOf({ "a.b.CR2", "a.b.JPG", "a.b.JPG.xmp" }).first();
-        const QString base = shot.freeBaseName(
-            folder.path(), [](int number) { return number ? QString("Trip_%1").arg(number) : QString("Trip"); });
-        QCOMPARE(base, QString("Trip_3"));
-        QCOMPARE(shot.nameOf("a.b.JPG.xmp", base), QString("Trip_3.JPG.xmp"));
+        QCOMPARE(shot.nameOf("a.b.JPG.xmp", "Trip_3"), QString("Trip_3.JPG.xmp"));
         const Shot download{ { "a(1).jpg", "a.jpg(1).json" } };
         QCOMPARE(download.nameOf("a.jpg(1).json", "b"), QString("b.jpg.json"));
         QCOMPARE(download.nameOf("a.jpg(1).json", "a(1)"), QString("a.jpg(1).json"));

@@ -72,10 +72,7 @@ private slots:
         QCOMPARE(bee.row(), 2);
         QVERIFY(!model->addCategory(indexOf("Animals"), "cAT").isValid());
         QCOMPARE(model->addCategory(indexOf("Animals"), "bat").row(), 1);
-        const int puppy = model->addCategory({}, "Zoo|Dog|Puppy").data(CategoryModel::TagIdRole).toInt();
-        QCOMPARE(f->db->getTagParent(puppy), idOf("Dog"));
-        f->db->deleteTag(puppy);
-        manager->updateModel();
+        QCOMPARE(model->addCategory({}, "Zoo|Dog|Puppy").parent(), indexOf("Dog"));
         model->deleteCategory(indexOf("Zoo"));
         QCOMPARE(outline(manager->root()), "Animals(Ant bat Cat Zebra)");
         QCOMPARE(idOf("Dog"), -1);

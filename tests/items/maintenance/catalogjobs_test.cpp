@@ -401,7 +401,7 @@ private slots:
             QVERIFY(importClassicCategories(f.path("category.db")));
         QCOMPARE(f.db->getTagParent(f.db->getTagIdByLabel("Inner")), f.db->getTagIdByLabel("Café"));
         QCOMPARE(f.db->getTagTree(false).size(), 19);
-        QCOMPARE(f.db->getTaggedImageList().size(), 1);
+        QCOMPARE(f.db->getImagesWithTag(f.db->getTagIdByLabel("Inner"), CDB::WholeCatalog, {}).size(), 1);
 
         f.rate("C:\\Old/a.jpg", 5);
         QList<ClassicRating> ratings;
@@ -433,8 +433,7 @@ private slots:
         const CatalogFixture f;
         const auto rating = [&](const QString &path) {
             const QFileInfo file(path);
-            return f.db->getRating(
-                f.db->getImageId(file.filePath()));
+            return f.db->getRating(f.db->getImageId(file.filePath()));
         };
         const QString mine = addPicture(f, "p/sub/a.jpg"), other = addPicture(f, "q/sub/a.jpg");
         const QString deeper = addPicture(f, "p/sub/sub/a.jpg");

@@ -1,4 +1,5 @@
 #include "catalog/cdb.h"
+#include "image/filedescription.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemdata.h"
 #include "items/operations/catalogmarks.h"
@@ -148,7 +149,7 @@ private slots:
         }
     }
 
-    void backupsHaveNoStarsOrCategories()
+    void backupsHaveNoStarsCategoriesOrThumbnails()
     {
         const QString photo = folder.filePath("plate.jpg");
         QVERIFY(writeJpeg(photo, quadrants(64, 48)));
@@ -158,7 +159,8 @@ private slots:
         QVERIFY(QFile::copy(photo, photo + "_original"));
         for (const auto &[path, joins] : { std::pair(photo, true), { photo + "_original", false } }) {
             const auto result = loadOne(path);
-            QVERIFY(result && !result->thumbnail.isNull());
+            QVERIFY(result);
+            QCOMPARE(!result->thumbnail.isNull(), joins);
             QCOMPARE(result->hasCategories, joins);
             QCOMPARE(result->rating, joins ? 4 : 0);
         }
@@ -182,6 +184,13 @@ private slots:
             QVERIFY(QFile::rename(away, photo));
         }
         QCOMPARE(loadOne(photo)->rating, 4);
+
+        // It may also go between the photo and its sidecar.
+        ZovFileInfo info;
+        QVERIFY(ZOV::loadInfo(photo, info, true) && info.wasRead());
+        QVERIFY(QFile::remove(photo));
+        describeSidecar(photo, info);
+        QVERIFY(!info.wasRead());
     }
 
     void anUnreadableFileIsAnsweredToo()

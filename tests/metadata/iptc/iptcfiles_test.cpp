@@ -6,6 +6,7 @@
 #include "metadata/exiftool/exiftool.h"
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/xmp/iptcxmpmap.h"
+#include "tests/support/imagelibrary.h"
 #include "tests/support/dialogs.h"
 #include "tests/support/phototags.h"
 #include "tests/support/testing.h"
@@ -22,7 +23,7 @@ static bool mayBeAdded(const QString &tag, int mode)
     static const QRegularExpression inXmp(
         R"(^\[XMP-(dc|photoshop|iptcCore|lr)\]|^\[XMP-xmpMM\] InstanceID|^\[XMP-xmp\] Creat(orTool|eDate))");
     return tag.startsWith("[JFIF]") || (mode != IptcOnly && tag.contains(inXmp))
-        || (mode == XmpAndIptc && tag.startsWith("[IPTC]"));
+        || ((mode == XmpAndIptc || mode == IptcAndXmp) && tag.startsWith("[IPTC]")); // new data begin with what XMP tells
 }
 
 // Pictures that the library does not read, and WebP, which has no place for IIM.
@@ -66,6 +67,7 @@ class IptcFilesTest : public QObject {
 private slots:
     void initTestCase()
     {
+        testing::startImageLibrary();
         if (!ExifTool::isInstalled())
             QSKIP("ExifTool is not installed");
         zovInit(1);

@@ -159,6 +159,20 @@ private slots:
         QCOMPARE(results(), QStringList({ "out/a.png", "out/b.png" }));
     }
 
+    // "IMG_1.JPG" is what the user wants replaced, not accompanied by "IMG_1.jpg".
+    void capitalsOfACameraAreTheSameName()
+    {
+        setInputs({ "IMG_1.JPG" });
+        QCOMPARE(results(), QStringList("!IMG_1.JPG"));
+        settings.overwrite = ConvertSettings::Skip;
+        QCOMPARE(results(), QStringList("skipped"));
+        settings.overwrite = ConvertSettings::Replace;
+        settings.nameCase = NameCase::ExtensionLower;
+        const Name name = nameAll().first();
+        QCOMPARE(name.path, at("IMG_1.JPG"));
+        QCOMPARE(name.newCase, QString("IMG_1.jpg"));
+    }
+
     void existingFiles_data()
     {
         QTest::addColumn<int>("overwrite");

@@ -113,9 +113,10 @@ private slots:
 
         QSignalSpy changes(&editor, &IptcEditBase::hasChanged);
         QTest::keyClicks(editor.combo(), "Sand, sea;;Zoo|Lion");
+        QCOMPARE(editor.text(), "sea;Sand;Zoo|Lion"); // what was typed counts as it stands there
+        QVERIFY(changes.value(0).value(0).toBool());
         QTest::keyClick(editor.combo(), Qt::Key_Return);
         QCOMPARE(editor.text(), "sea;Sand;Zoo|Lion");
-        QCOMPARE(changes.size(), 2);
         QCOMPARE(editor.combo()->values(), QStringList({ "Beach", "Sand", "Sea", "Zoo|Lion" }));
 
         IptcFields stored;

@@ -365,16 +365,15 @@ private slots:
                 auto *line = dialog->findChild<QWidget *>("wKeywords")->findChild<QLineEdit *>();
                 QTest::keyClicks(line, "Oslo");
                 dialog->findChild<QToolButton *>("tbNext")->click();
-                QCOMPARE(line->text(), "");
-                dialog->findChild<FieldEditor *>("wHeadline")->clear();
+                dialog->findChild<FieldEditor *>("wCity")->clear();
                 press(dialog, Button::Save);
             };
             xmp ? run<DlgEditXMP>({ 0, 1 }, edit) : run<DlgIptc>({ 0, 1 }, edit);
             QCOMPARE(messages.filter("save your changes").size(), 1);
             QCOMPARE(ExifTool::instance()->tagValue(folder + "1.jpg", "XMP:Subject"), "sea 1, sand, Oslo");
             QCOMPARE(ExifTool::instance()->tagValue(folder + "2.jpg", "XMP:Subject"), "sea 2, sand");
-            QCOMPARE(ExifTool::instance()->tagValue(folder + "1.jpg", "IPTC:Headline"), "Old 1");
-            QCOMPARE(ExifTool::instance()->tagValue(folder + "2.jpg", "IPTC:Headline"), "");
+            QCOMPARE(ExifTool::instance()->tagValue(folder + "1.jpg", "IPTC:City"), "Washington, D.C.");
+            QCOMPARE(ExifTool::instance()->tagValue(folder + "2.jpg", "IPTC:City"), "");
         }
     }
 

@@ -156,7 +156,7 @@ static Written nameFace(const QString &path)
     QVector<TagEntry> entries;
     for (const FaceRegion &region : XmpMetadata(readMetadata(path).blocks).regions())
         entries.append(TagEntry{ region, {}, {} });
-    entries.append(TagEntry{ { 0, 0, { 0.1, 0.1, 0.1, 0.1 }, "Cid" }, {}, {} });
+    entries.append(TagEntry{ { 0, { 0.1, 0.1, 0.1, 0.1 }, "Cid" }, {}, {} });
     return writeRegions(path, faceEdits(entries, { 32, 16 }, 1), options());
 }
 
@@ -191,6 +191,12 @@ static const QVector<Command> &commands()
         { "Face Tag", ForEditors, nameFace, "mwg-rs:Name=Cid", "mwg-rs:Regions" },
         { "Transfer", ForExifTool, [](auto &path) { return transfer(path, "XMP:Headline", "{Filename} here"); },
             "photoshop:Headline=here", "photoshop:Headline" },
+        { "Transfer of IPTC", ForExifTool,
+            [](auto &path) {
+                transfer(path, "XMP:subject", "{IPTC:Keywords}");
+                return transfer(path, "XMP:City", "{IPTC:City}");
+            },
+            "photoshop:City=Oslo", "nothing" },
         { "GPS", ForExifTool, [](auto &path) { return writePosition(path, { -31.5, 35.25, {} }); },
             "exif:GPSLatitude=31,30", "exif:GPS" },
         { "time stamp", ForExifTool,

@@ -109,10 +109,9 @@ private slots:
         const QSettings defaults(folder.filePath("none.ini"), QSettings::IniFormat);
         panel.readSettings(defaults);
         panel.findChild<XmpEditBase *>("wDocumentTitle")->setText("a");
-        QCOMPARE(panel.values().keys(), QStringList({ "dc.title", "xmp.CreateDate", "xmp.ModifyDate" }));
+        QCOMPARE(panel.valuesForAll().keys(), QStringList({ "dc.title", "xmp.CreateDate", "xmp.ModifyDate" }));
 
         // One photo alone: what the user has emptied is meant to go.
-        panel.setMultipleSelectionEnabled(false);
         QCOMPARE(panel.values()["photoshop.City"], "");
         QCOMPARE(panel.values()["HierarchicalKeyword"], QStringList());
     }

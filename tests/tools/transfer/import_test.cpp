@@ -332,7 +332,9 @@ private slots:
         const QString iptc = folder + "june.iptc";
         QVERIFY(fields.saveTemplate(iptc));
 
-        QCOMPARE(import(rules(), true, "Places|Rome;sea", iptc), QStringList{ "finished" });
+        const QStringList messages = import(rules(), true, "Places|Rome;sea", iptc);
+        QVERIFY(messages.size() == 2 && messages[0].contains("IPTC template") && messages[1] == "finished");
+        QVERIFY(messages[0].contains("b.png") && !messages[0].contains("a.jpg"));
         QVERIFY(filesIn(card()).isEmpty());
         const auto tags = [&](const QString &name) {
             return QString::fromUtf8(

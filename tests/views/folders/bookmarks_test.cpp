@@ -81,10 +81,14 @@ private slots:
         BookmarksModel model(true);
         model.addBookmark("disk", disk.path());
         const QModelIndex favorite = model.index(0, 0);
-        QCOMPARE(labels(model, favorite), "s2 s10");
-        QCOMPARE(model.fullPath(model.index(0, 0, model.index(0, 0, favorite))), disk.filePath("s2/deep"));
+        model.fetchMore(favorite);
+        QTRY_COMPARE(labels(model, favorite), "s2 s10");
+        QVERIFY(!model.hasChildren(model.index(1, 0, favorite)));
+        const QModelIndex folder = model.index(0, 0, favorite);
+        model.fetchMore(folder);
+        QTRY_COMPARE(model.fullPath(model.index(0, 0, folder)), disk.filePath("s2/deep"));
         model.setData(favorite, disk.filePath("s2/"), BookmarksModel::UrlRole);
-        QCOMPARE(labels(model, favorite), "deep");
+        QTRY_COMPARE(labels(model, favorite), "deep");
     }
 
     void deleteKeyAsksAndIsSaved()

@@ -1,18 +1,10 @@
 #include "libzov/formats/codecs/heifsizes.h"
 
-#include "libzov/core/bytereader.h"
+#include "libzov/formats/codecs/boxes.h"
 
 #include <algorithm>
-#include <map>
-#include <string>
-#include <vector>
 
 namespace {
-
-struct Box {
-    std::string type;
-    ByteReader content;
-};
 
 // The numbers of a sequence header, which have any length
 class Bits {
@@ -53,61 +45,6 @@ private:
 
 } // namespace
 
-static std::string nameIn(ByteReader *in)
-{
-    const uint8_t *name = in->take(4);
-    return name ? std::string(reinterpret_cast<const char *>(name), 4) : std::string();
-}
-
-static std::vector<Box> boxesIn(ByteReader in)
-{
-    std::vector<Box> boxes;
-    while (in.ok() && !in.atEnd()) {
-        uint64_t size = in.be32(), head = 8;
-        const std::string type = nameIn(&in);
-        if (size == 1) {
-            size = in.be64();
-            head = 16;
-        }
-        boxes.push_back({ type, in.sub(size ? size - head : in.left()) });
-    }
-    return boxes;
-}
-
-static bool readMetaBox(ZOV_STREAM *stream, ZovBuffer *meta)
-{
-    uint8_t head[16];
-    for (uint64_t position = 0; zovSeek(stream, int64_t(position)) && zovRead(head, sizeof head, 1, stream);) {
-        ByteReader in(head, sizeof head);
-        uint64_t size = in.be32();
-        const bool isMeta = nameIn(&in) == "meta";
-        if (size == 1)
-            size = in.be64();
-        else if (size == 0)
-            size = uint64_t(stream->size) - position;
-        if (size < in.offset() || size > uint64_t(stream->size))
-            return false;
-        if (isMeta) {
-            zovSeek(stream, int64_t(position + in.offset()));
-            return zovReadBlock(stream, size - in.offset(), meta) == 0;
-        }
-        position += size;
-    }
-    return false;
-}
-
-static std::map<uint32_t, std::string> typesOfItems(ByteReader in)
-{
-    std::map<uint32_t, std::string> types;
-    in.be32() >> 24 ? in.be32() : in.be16();
-    for (Box &entry : boxesIn(in)) {
-        const uint32_t id = entry.content.be32() >> 24 > 2 ? entry.content.be32() : entry.content.be16();
-        entry.content.skip(2);
-        types[id] = nameIn(&entry.content);
-    }
-    return types;
-}
-
 // Of a grid of tiles, or of an overlay
 static uint64_t pixelsOfCanvas(const std::string &canvas, bool isGrid)
 {
@@ -119,9 +56,9 @@ static uint64_t pixelsOfCanvas(const std::string &canvas, bool isGrid)
 }
 
 // `places` tells where the items lie: in the file, or in `stored`.
-static uint64_t largestCanvas(
-    const std::map<uint32_t, std::string> &types, ByteReader places, ByteReader stored, ZOV_STREAM *stream)
+static uint64_t largestCanvas(ZovHeifMeta &meta, ZOV_STREAM *stream)
 {
+    ByteReader places = meta.boxes["iloc"], stored = meta.boxes["idat"];
     constexpr size_t longestHead = 18;
     const int version = int(places.be32() >> 24), sizes = places.be16();
     const auto number = [&](int shift) -> uint64_t {
@@ -130,12 +67,12 @@ static uint64_t largestCanvas(
     };
     uint64_t largest = 0;
     for (uint32_t count = version > 1 ? places.be32() : places.be16(); count && places.ok(); --count) {
-        const auto type = types.find(version > 1 ? places.be32() : places.be16());
+        const auto item = meta.items.find(version > 1 ? places.be32() : places.be16());
         const bool isInFile = !version || !(places.be16() & 15);
         places.skip(2);
         const uint64_t base = number(4);
-        const bool isGrid = type != types.end() && type->second == "grid",
-                   isCanvas = isGrid || (type != types.end() && type->second == "iovl");
+        const std::string type = item == meta.items.end() ? std::string() : item->second.type;
+        const bool isGrid = type == "grid", isCanvas = isGrid || type == "iovl";
         std::string canvas;
         for (int parts = places.be16(); parts && places.ok(); --parts) {
             if (version)
@@ -192,17 +129,12 @@ static uint64_t largestSequence(ByteReader configuration)
 
 uint64_t zovLargestHeifPicture(ZOV_STREAM *stream)
 {
-    ZovBuffer meta;
-    if (!readMetaBox(stream, &meta))
-        return 0;
-    ByteReader in(meta.data(), meta.size());
-    in.skip(4);
-    std::map<std::string, ByteReader> boxes;
-    for (const Box &box : boxesIn(in))
-        boxes.emplace(box.type, box.content);
-    uint64_t largest = largestCanvas(typesOfItems(boxes["iinf"]), boxes["iloc"], boxes["idat"], stream);
-    for (const Box &list : boxesIn(boxes["iprp"])) {
-        for (const Box &property : list.type == "ipco" ? boxesIn(list.content) : std::vector<Box>()) {
+    ZovHeifMeta meta(stream);
+    if (!meta.bytes.size())
+        return UINT64_MAX; // the codec has found pictures, but their sizes are hidden
+    uint64_t largest = largestCanvas(meta, stream);
+    for (const ZovBox &list : zovBoxesIn(meta.boxes["iprp"])) {
+        for (const ZovBox &property : list.type == "ipco" ? zovBoxesIn(list.content) : std::vector<ZovBox>()) {
             if (property.type == "hvcC")
                 largest = std::max(largest, largestSequence(property.content));
         }

@@ -1,5 +1,6 @@
 #include "tools/adjust/filterplugins/filterpluginlist.h"
 
+#include "core/extensions.h"
 #include "disk/folderwalk.h"
 #include "libzov/core/bytereader.h"
 #include "platform/components.h"
@@ -101,7 +102,7 @@ QVector<FilterPluginEntry> scanFilterPlugins(const QStringList &folders, QString
     for (const QString &folder : folders) {
         walk.read(folder, [&](const QString &path, const FolderWalk::Entries &entries) {
             for (const platform::FolderEntry &entry : entries) {
-                if (!entry.facts.isFile || !entry.name.endsWith(QLatin1String(".8bf"), Qt::CaseInsensitive))
+                if (!entry.facts.isFile || !hasExtension(entry.name, { "8bf" }))
                     continue;
                 if (platform::isSafeToRun(path + entry.name))
                     appendFilters(path + entry.name, &list);

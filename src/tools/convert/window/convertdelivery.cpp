@@ -1,5 +1,6 @@
 #include "tools/convert/window/convertdelivery.h"
 
+#include "core/extensions.h"
 #include "core/pathparts.h"
 #include "disk/archive/archive.h"
 #include "disk/folderwalk.h"
@@ -101,7 +102,7 @@ bool ConvertDelivery::pack(QWidget *parent, const Log &log)
 {
     if (target.isEmpty())
         return false;
-    const QString path = target.endsWith(".zip", Qt::CaseInsensitive) ? target : target + ".zip";
+    const QString path = hasExtension(target, { "zip" }) ? target : target + ".zip";
     if (!mayWrite(path, parent, tr("Overwrite"), tr("Output file already exist. \n\nDo you want to overwrite it?")))
         return false;
 

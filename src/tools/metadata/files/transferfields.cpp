@@ -9,8 +9,8 @@
 #include "items/templates/templatefieldtable.h"
 #include "metadata/exiftool/exiftool.h"
 #include "metadata/iptc/iptcblocks.h"
-#include "metadata/iptc/iptcfields.h"
 #include "metadata/writing/xmpfields.h"
+#include "metadata/xmp/iptcxmpmap.h"
 #include "metadata/xmp/xmpmetadata.h"
 
 #include <QRegularExpression>
@@ -109,9 +109,7 @@ static std::optional<QStringList> storedItems(const QString &source, const ZOV_M
         return XmpMetadata(blocks).values(field->xmpPath);
     if (!field || !isIptcField(field->id) || !isIptcListDataset(field->tag))
         return std::nullopt;
-    IptcFields iptc;
-    iptc.fromMetadata(blocks);
-    return iptc.list(field->tag);
+    return shownIptcTexts(blocks, field->tag);
 }
 
 // Only what the user has typed is split at commas.

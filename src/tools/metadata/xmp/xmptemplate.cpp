@@ -1,5 +1,6 @@
 #include "tools/metadata/xmp/xmptemplate.h"
 
+#include "core/extensions.h"
 #include "metadata/metadatablocks.h"
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/xmpfields.h"
@@ -120,7 +121,7 @@ bool saveXmpTemplate(const QString &path, const QVariantMap &values)
         if (!isUnrated && !entry->toStringList().join(QString()).isEmpty())
             stored.insert(entry.key(), *entry);
     }
-    const bool asPacket = path.endsWith(".xmp", Qt::CaseInsensitive);
+    const bool asPacket = hasExtension(path, { "xmp" });
     const QByteArray document = asPacket ? packetDocument(stored) : fieldsDocument(stored);
     return !document.isEmpty() && platform::writeWholeFile(path, platform::WriteAs::thisFile(path), document);
 }

@@ -1,5 +1,6 @@
 #include "tools/search/similar/copysidefiles.h"
 
+#include "core/extensions.h"
 #include "core/mythumbsettings.h"
 #include "core/pathparts.h"
 #include "disk/sidefiles/companionfiles.h"
@@ -15,7 +16,7 @@
 
 static bool isXmpSidecar(const QString &name)
 {
-    return name.endsWith(QLatin1String(".xmp"), Qt::CaseInsensitive);
+    return hasExtension(name, { "xmp" });
 }
 
 // What both sidecars say holds as the copy's has it; keywords add up.

@@ -1,0 +1,115 @@
+#include "items/categories/categorykeywords.h"
+
+#include "catalog/cdb.h"
+#include "core/mythumbsettings.h"
+#include "items/categories/categorymanager.h"
+#include "items/operations/markwriter.h"
+#include "metadata/writing/xmpfields.h"
+#include "widgets/notice.h"
+
+#include <QApplication>
+
+// For the files of these categories. Who is no keyword before or afterwards leaves the files alone.
+static QList<KeywordChange> changesOf(const QHash<int, QString> &former, const std::function<QString(int)> &nameNow)
+{
+    QHash<int, QString> changed;
+    for (auto tag = former.begin(); tag != former.end(); ++tag) {
+        const QString name = nameNow(tag.key());
+        if (!tag->isEmpty() && !name.isNull() && name != *tag)
+            changed[tag.key()] = name;
+    }
+    CDB *catalog = CDB::instance();
+    const QList<CatalogFileEntry> files = changed.isEmpty()
+        ? QList<CatalogFileEntry>()
+        : catalog->getImagesWithTags(changed.keys(), {}, false, CDB::WholeCatalog, QString());
+    QVector<int> imageIds;
+    for (const CatalogFileEntry &file : files)
+        imageIds.append(file.entry.imageId);
+    QHash<int, KeywordChange> byImage;
+    for (const auto &[imageId, tagId] : files.isEmpty() ? QList<QPair<int, int>>() : catalog->getImagesTags(imageIds)) {
+        if (!changed.contains(tagId))
+            continue;
+        byImage[imageId].removed.append(former[tagId]);
+        if (!changed[tagId].isEmpty())
+            byImage[imageId].added.append(changed[tagId]);
+    }
+    QList<KeywordChange> changes;
+    for (const CatalogFileEntry &file : files) {
+        const KeywordChange change = byImage.value(file.entry.imageId);
+        changes.append({ file, change.removed, change.added });
+    }
+    return changes;
+}
+
+static bool isInFile(const KeywordChange &change)
+{
+    const QStringList inFile = CDB::instance()->getImageProp(change.file.entry.imageId, CDB::fileKeywords);
+    return std::any_of(inFile.begin(), inFile.end(), [&](QString keyword) {
+        keyword.chop(keyword.endsWith('|'));
+        return std::any_of(change.removed.begin(), change.removed.end(),
+            [&](const QString &path) { return path == keyword || path.section('|', -1) == keyword; });
+    });
+}
+
+// Who is to be asked is asked about those files that have the keyword.
+static void writeKeywords(const QList<KeywordChange> &changes, const std::function<bool(int files)> &mayWrite)
+{
+    MetadataUpdateOptions options = MyThumbSettings::instance()->metadataOptions;
+    QList<KeywordChange> written = changes;
+    if (mayWrite) {
+        written.erase(std::remove_if(written.begin(), written.end(), std::not_fn(isInFile)), written.end());
+        if (written.isEmpty() || !mayWrite(written.size()))
+            return;
+        options.exportKeywords |= !options.updateSidecar;
+    }
+    for (const KeywordChange &change : qAsConst(written))
+        MarkWriter::instance()->add(catalogSettings().fromStoredPath(change.file.path),
+            { change.file.entry.imageId, { { addedKeywordsKey, change.added }, { removedKeywordsKey, change.removed } },
+                options, {} });
+}
+
+void replaceInFiles(QWidget *parentWidget, const QList<KeywordChange> &changes)
+{
+    const MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
+    if (options.exportKeywords || options.updateSidecar)
+        return writeKeywords(changes, {});
+    writeKeywords(changes, [=](int files) {
+        return confirmWarning(parentWidget, CategoryManager::tr("Category"),
+            CategoryManager::tr("%n file(s) have the old category as a keyword, which brings it back when they are read "
+                                "again.\n\nDo you want to replace it in the files, too?",
+                nullptr, files));
+    });
+}
+
+QHash<int, QString> keywordsBelow(const QList<int> &tagIds)
+{
+    QHash<int, QString> keywords;
+    for (int id : tagIds) {
+        if (CategoryNode *node = CategoryManager::instance()->nodeOfCategory(id))
+            node->forEach([&](const CategoryNode *below) {
+                keywords[below->tagId] = below->hidden ? QString() : below->path();
+            });
+    }
+    return keywords;
+}
+
+void followInFiles(QWidget *parentWidget, const QHash<int, QString> &former)
+{
+    const auto nameNow = [](int id) { return CategoryManager::instance()->keywordsOf({ id }).value(0); };
+    replaceInFiles(parentWidget, changesOf(former, nameNow));
+}
+
+void followInFilesLater(const QHash<int, QString> &former)
+{
+    QTimer::singleShot(0, CategoryManager::instance(), [=] { followInFiles(QApplication::activeWindow(), former); });
+}
+
+void askAndRemoveFromFiles(QWidget *parentWidget, const QString &title, const QHash<int, QString> &deleted)
+{
+    writeKeywords(changesOf(deleted, [](int) { return QString(""); }), [=](int files) {
+        return confirmWarning(parentWidget, title,
+            CategoryManager::tr("%n file(s) have the category as a keyword, and keep it. \"Update catalog from files\" "
+                                "would bring the category back.\n\nDo you want to remove the keyword from the files, too?",
+                nullptr, files));
+    });
+}
