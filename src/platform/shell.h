@@ -13,7 +13,7 @@ namespace platform {
 // True when all were moved; `done` (may be null) tells it for each. Any thread.
 bool moveToTrash(const QStringList &paths, QVector<bool> *done);
 
-// The verbs are "open" and "edit". False when no program seems to be there for such a file.
+// The verbs are "open" and "edit".
 bool openWithVerb(const QString &path, const QString &verb);
 
 // Opens the folder with the file selected.
