@@ -170,9 +170,18 @@ static void carryIptc(const EditedMetadata &before, const EditedMetadata &after,
         return;
     IptcRecord former, now, record;
     readIptcRecord(after.blocks, &now, IptcUtf8);
+    const QByteArrayList keywords = iptcValues(&now, IptcKeywords);
+    const bool asPaths
+        = std::any_of(keywords.begin(), keywords.end(), [](const QByteArray &keyword) { return keyword.contains('|'); });
     // New IPTC data begin with what XMP tells.
-    readIptcByMode(before.blocks, IptcAndXmp, &former);
-    readIptcByMode(target->blocks, IptcAndXmp, &record);
+    const auto read = [&](const ZOV_METADATA_BLOCK *blocks, IptcRecord *texts) {
+        if (zovIptcHasBlock(blocks))
+            readIptcRecord(blocks, texts, IptcUtf8);
+        else
+            xmpToIptcRecord(blocks, texts, asPaths);
+    };
+    read(before.blocks, &former);
+    read(target->blocks, &record);
     record.utf8 = 1;
     carryChange(former, now, &record);
     storeIptcRecord(&target->blocks, &record, MyThumbSettings::instance()->metadataOptions.utf8Save,
@@ -199,26 +208,6 @@ static bool xmpTellsIptc(const EditedMetadata &former, const EditedMetadata &now
     return true;
 }
 
-static bool storeInFile(const QString &path, const EditedMetadata &former, const EditedMetadata &now, int flags)
-{
-    const bool withXmp = former.blockData(ZOV_BLOCK_XMP) != now.blockData(ZOV_BLOCK_XMP);
-    const bool withIptc = iptcRecordsOf(former.blocks) != iptcRecordsOf(now.blocks);
-    if (!withXmp && !withIptc)
-        return true;
-    bool hasRoomForIptc = former.formatIndex != knownFormatIndex(KnownFormat::WebP);
-    if (isCameraRawFile(path) || ((flags & WriteAnyFormat) && !storesMetadata(former.formatIndex))) {
-        if (!writeWithExifTool(path, now, withXmp, withIptc))
-            return false;
-        hasRoomForIptc = withIptc
-            && ExifTool::instance()->run(path, { "-b", "-IPTC" }).isEmpty() == iptcRecordsOf(now.blocks).isEmpty();
-    } else if (writeIptcXmpToFile(path, withIptc ? now.blockData(ZOV_BLOCK_PHOTOSHOP) : QByteArray(),
-                   withXmp ? now.blockData(ZOV_BLOCK_XMP) : QByteArray())
-        != 0) {
-        return false;
-    }
-    return !withIptc || hasRoomForIptc || xmpTellsIptc(former, now);
-}
-
 namespace {
 
 enum UpdateMode { FollowSetting = -1, OnlyEmbedded, SidecarUnlessEmbeddable, AlwaysSidecar };
@@ -230,11 +219,14 @@ public:
 
     bool apply(const MetadataChange &change);
 
+    bool leavesTextsOut = false; // IPTC data found no place, and XMP doesn't tell them
+
 private:
     bool wantsSidecar() const;
     // None, or one that it has shared with another picture so far.
     bool beginsSidecar() const { return !isJoined || sidecar.path != xmpSidecarPath(path, options); }
     bool tellIptcInXmp();
+    bool storeInFile(const EditedMetadata &now);
     bool writeFile();
     bool writeIptcOfFile();
     void dropForbiddenBlocks(EditedMetadata *now) const;
@@ -325,6 +317,27 @@ bool PhotoChange::tellIptcInXmp()
     return told;
 }
 
+bool PhotoChange::storeInFile(const EditedMetadata &now)
+{
+    const bool withXmp = own.blockData(ZOV_BLOCK_XMP) != now.blockData(ZOV_BLOCK_XMP);
+    const bool withIptc = iptcRecordsOf(own.blocks) != iptcRecordsOf(now.blocks);
+    if (!withXmp && !withIptc)
+        return true;
+    bool hasRoomForIptc = own.formatIndex != knownFormatIndex(KnownFormat::WebP);
+    if (isCameraRawFile(path) || ((flags & WriteAnyFormat) && !storesMetadata(own.formatIndex))) {
+        if (!writeWithExifTool(path, now, withXmp, withIptc))
+            return false;
+        hasRoomForIptc = withIptc
+            && ExifTool::instance()->run(path, { "-b", "-IPTC" }).isEmpty() == iptcRecordsOf(now.blocks).isEmpty();
+    } else if (writeIptcXmpToFile(path, withIptc ? now.blockData(ZOV_BLOCK_PHOTOSHOP) : QByteArray(),
+                   withXmp ? now.blockData(ZOV_BLOCK_XMP) : QByteArray())
+        != 0) {
+        return false;
+    }
+    leavesTextsOut = withIptc && !hasRoomForIptc && !xmpTellsIptc(own, now);
+    return true;
+}
+
 void PhotoChange::dropForbiddenBlocks(EditedMetadata *now) const
 {
     if (!(flags & WriteAllowedBlocks) || options.updateFlags != FollowSetting)
@@ -351,7 +364,7 @@ bool PhotoChange::writeFile()
             return false;
     }
     dropForbiddenBlocks(&now);
-    return storeInFile(path, own, now, flags);
+    return storeInFile(now);
 }
 
 // Beside a sidecar that takes the rest.
@@ -362,7 +375,7 @@ bool PhotoChange::writeIptcOfFile()
     EditedMetadata now(own.blocks);
     carryIptc(before, after, &now);
     dropForbiddenBlocks(&now);
-    return storeInFile(path, own, now, flags);
+    return storeInFile(now);
 }
 
 // Many programs believe the sidecar first, and so do we.
@@ -409,5 +422,6 @@ bool changeMetadata(
     static QMutex shots[64];
     const PathParts file(path);
     const QMutexLocker lock(&shots[qHash((file.folder + file.baseName).toLower()) % std::size(shots)]);
-    return PhotoChange(path, options, flags).apply(change);
+    PhotoChange photo(path, options, flags);
+    return photo.apply(change) && !photo.leavesTextsOut;
 }
