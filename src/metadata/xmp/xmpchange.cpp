@@ -191,7 +191,9 @@ static std::optional<Branch> merged(const Branch *before, const Branch *after, c
         return copy(target);
     if (!target || (before && *before == *target))
         return copy(after);
-    if (target->isList() && isList(before) && isList(after)) {
+    // An ordered list, as that of the authors, is one text.
+    const bool isOrdered = target->form & platform::xmpOrdered;
+    if (target->isList() && !isOrdered && isList(before) && isList(after)) {
         Branch list = mergedList(before, after, *target);
         return list.parts.empty() ? std::nullopt : std::optional<Branch>(std::move(list));
     }

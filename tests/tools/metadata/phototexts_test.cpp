@@ -59,7 +59,7 @@ static QByteArray allTexts(const QByteArray &source)
 {
     return packetOf(text("dc:title", source + " title") + text("dc:description", source + " text")
         + xmpArray("dc:creator", "Seq", { source + " Ann", "Bob" }) + xmpArray("dc:subject", "Bag", { "Tirol", source })
-        + xmpArray("lr:hierarchicalSubject", "Bag", { "Places|Tirol" })
+        + xmpArray("lr:hierarchicalSubject", "Bag", { "Places|" + source })
         + "<xmp:Rating>2</xmp:Rating><xmp:Label>Green</xmp:Label><photoshop:City>Oslo</photoshop:City>"
           "<exif:GPSLatitude>48,30.0N</exif:GPSLatitude><exif:GPSLongitude>2,15.0E</exif:GPSLongitude>"
           "<exif:DateTimeOriginal>2020-01-02T03:04:05</exif:DateTimeOriginal><own:Licence>free</own:Licence>"
