@@ -173,7 +173,6 @@ public:
     void setThumbCompression(int mode);
     void setThumbSize(int width, int height);
     QByteArray encodeThumbnail(const ZOV_BITMAP &bitmap) const;
-    bool readThumbnail(int imageId, ZOV_BITMAP *bitmap);
     QByteArray readThumbnailText(int imageId); // for decoding on another thread
     static bool decodeThumbnail(const QByteArray &storedText, ZOV_BITMAP *bitmap);
     void getFolderStats(const QString &folder, int &imageCount, qint64 &thumbnailBytes);

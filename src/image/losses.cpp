@@ -1,8 +1,6 @@
 #include "image/losses.h"
 
 #include "image/fittexts.h"
-#include "libzov/core/damagedfiles.h"
-#include "libzov/core/filecontents.h"
 #include "libzov/core/pixellayout.h"
 #include "libzov/core/storedtexts.h"
 

@@ -79,7 +79,7 @@ bool hasWriteOptions(int formatIndex);
 
 QString adobeRgbProfilePath();
 QString defaultCmykProfilePath();
-void applyInteropProfile(ZOV_BITMAP *bitmap, const LoadParams &params, bool convertNow);
+void applyInteropProfile(ZOV_BITMAP *bitmap, const LoadParams &params);
 
 // True when the image was turned or mirrored. A bitmap without metadata goes by those of the information.
 bool applyExifOrientation(ZOV_BITMAP *bitmap, ZovFileInfo *info, bool resetTag = false, int *transform = nullptr,

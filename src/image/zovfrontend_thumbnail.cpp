@@ -8,7 +8,6 @@
 #include "image/filedescription.h"
 #include "image/films/videoframegenerator.h"
 #include "image/films/videograbbers.h"
-#include "libzov/core/damagedfiles.h"
 #include "libzov/core/pixellayout.h"
 #include "metadata/writing/photometadata.h"
 #include "platform/trace.h"
@@ -94,7 +93,7 @@ bool ZOV::LoadThumbnail(const QString &path, ZOV_BITMAP *out, int width, int hei
         zovChangeColorDepth(out, nullptr, ZOV_TO_RGBA);
     if (params.correctAspect)
         makePixelsSquare(out, height);
-    applyInteropProfile(out, params.loadParams, true);
+    applyInteropProfile(out, params.loadParams);
     zovFreeMetadataBlocks(&out->metadata);
     // Many readers tell only of the picture that they have chosen for the thumbnail. Those of photos tell of the file, and
     // photos come in thousands.

@@ -39,7 +39,7 @@ class CdbTest : public QObject {
     static bool hasThumbnail(CDB *db, int imageId)
     {
         ZovScopedBitmap bitmap;
-        return db->readThumbnail(imageId, &bitmap) && bitmap.width == 9;
+        return CDB::decodeThumbnail(db->readThumbnailText(imageId), &bitmap) && bitmap.width == 9;
     }
 
 private slots:

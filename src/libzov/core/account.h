@@ -1,7 +1,6 @@
 // How a reader accounts for all that it finds in a file, so that nobody deletes or replaces the file for its picture alone.
 #pragma once
 
-#include "libzov/core/filecontents.h"
 #include "libzov/core/stream.h"
 #include "libzov/core/zovtypes.h"
 

@@ -1,9 +1,6 @@
 // What is written is opened by the program's own reader before an original goes for it.
 #pragma once
 
-// A status of saves: the new file doesn't open, so the one that it was to replace stays.
-constexpr int ZOV_RESULT_UNREADABLE = 13;
-
 // What was written, as its reader must find it. A size of 0 is not compared.
 struct ZovWrittenPicture {
     int formatIndex = -1;

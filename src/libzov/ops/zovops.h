@@ -222,7 +222,6 @@ int zovWhiteBalance(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *regi
 // ---- Colour ----
 
 // Hue is in degrees; the other values are 0..1, 0..4096 or 0..255.
-void zovRgbToHls(double red, double green, double blue, double *hue, double *lightness, double *saturation);
 void zovHlsToRgb(double *red, double *green, double *blue, double hue, double lightness, double saturation);
 void zovRgbToHls4096(int red, int green, int blue, int *hue, int *lightness, int *saturation);
 void zovHlsToRgb4096(int *red, int *green, int *blue, int hue, int lightness, int saturation);
