@@ -109,7 +109,7 @@ void dropItemsIntoFolder(QWidget *parent, const ItemSelection &selection, const 
         operation.moveFiles(local, folder, true);
         return;
     }
-    const auto targets = askDiskForMany(
-        QString(), [=, paths = local.filePaths()](LongWork &) { return copyTargets(paths, folder); });
+    const auto targets
+        = askDiskForMany(QString(), [=, paths = local.filePaths()](LongWork &) { return copyTargets(paths, folder); });
     operation.copyFilesAs(local, targets.value_or(QStringList()));
 }
