@@ -8,7 +8,8 @@
 // container finds it. Nobody has to tell what is worthless without its file.
 class ZovAccount {
 public:
-    explicit ZovAccount(bool isWanted = false)
+    ZovAccount() = default;
+    explicit ZovAccount(bool isWanted)
         : wanted(isWanted)
     {
     }
@@ -36,7 +37,7 @@ public:
 
 private:
     static constexpr int64_t mostStrayBytes = 16, mostMetadata = 65536;
-    bool wanted;
+    bool wanted = false;
     int64_t unknownBytes = 0;
     bool hasData = false;
     bool hasFilm = false;
