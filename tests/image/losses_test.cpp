@@ -197,12 +197,18 @@ private slots:
             return QByteArray::fromHex("000000").append(char(28 + name.size()))
                 + QByteArray::fromHex("00000002 00000001 00000001 00000001") + "GIMP" + QByteArray(4, 0) + name + 'a';
         };
+        const auto jpeg = [](const QByteArray &more) { // with the settings of a web page's pictures
+            const QByteArray settings = "Ducky" + QByteArray::fromHex("0001 0004 0000003c") + more + QByteArray(2, 0);
+            return encoded(noise(8, 8), "JPG")
+                .insert(2, QByteArray::fromHex("ffec 00").append(char(2 + settings.size())) + settings);
+        };
         const QByteArray pixel = QByteArray::fromHex("01da 0001 0002 0001 0001 0001").leftJustified(512, 0) + 'a';
         const QByteArray light = "\n\n-Y 1 +X 1\nabcd", colors = "\", \"a c #ff0000\", \"a\" };";
         const struct {
             const char *name;
             QByteArray plain, telling;
         } cases[] = {
+            { "a.jpg", jpeg({}), jpeg(QByteArray::fromHex("0002 000a 00000003 0048 0069 0021")) },
             { "a.sgi", pixel, QByteArray(pixel).replace(24, 7, "Harbour") },
             { "a.iff", iff({}), iff(chunk("AUTH", "Ann ")) },
             { "a.fits", fits("HISTORY Created by pnmtofits."), fits("COMMENT Seen from the harbour") },
