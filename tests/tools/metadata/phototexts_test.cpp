@@ -306,6 +306,19 @@ private slots:
             QCOMPARE(written.value(old), "");
     }
 
+    void otherKeywordsOfTheSidecarStayThere()
+    {
+        reset();
+        makePicture("a.jpg", 32, 16);
+        QCOMPARE(writeXmpToFile(folder + "a.jpg", packetOf(xmpArray("dc:subject", "Bag", { "Own" }))), 0);
+        QVERIFY(testing::writeFile(folder + "a.xmp", allTexts("Side")));
+        options().exportKeywords = true;
+        QCOMPARE(writeCategories(folder + "a.jpg", { { addedKeywordsKey, "Sea" } }, options()), Written::Marks);
+        const XmpMetadata written(readEmbeddedMetadata(folder + "a.jpg").blocks);
+        QCOMPARE(written.values("dc.subject"), QStringList({ "Own", "Sea" }));
+        QCOMPARE(written.values("lr.hierarchicalSubject"), QStringList("Sea"));
+    }
+
     void oneThingIsChanged_data()
     {
         QTest::addColumn<QString>("kind");
