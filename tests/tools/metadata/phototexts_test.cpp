@@ -194,6 +194,7 @@ static const QVector<Command> &commands()
         { "Transfer of IPTC", ForExifTool,
             [](auto &path) {
                 transfer(path, "XMP:subject", "{IPTC:Keywords}");
+                transfer(path, "XMP:creator", "{IPTC:Byline}");
                 return transfer(path, "XMP:City", "{IPTC:City}");
             },
             "photoshop:City=Oslo", "nothing" },
