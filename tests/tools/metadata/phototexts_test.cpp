@@ -195,6 +195,7 @@ static const QVector<Command> &commands()
         { "Transfer of IPTC", ForExifTool,
             [](auto &path) {
                 transfer(path, "XMP:subject", "{IPTC:Keywords}");
+                transfer(path, "XMP:creator", "{IPTC:Byline}");
                 return transfer(path, "XMP:City", "{IPTC:City}");
             },
             "photoshop:City=Oslo", "nothing" },
@@ -360,6 +361,19 @@ private slots:
         QCOMPARE(written.value("MicrosoftPhoto.Rating"), "75");
         for (const char *old : { "digiKam:TagsList", "digiKam:ColorLabel", "colorlabels", "LastKeyword", ">25<" })
             QVERIFY2(!blockView(readEmbeddedMetadata(photo).blocks, ZOV_BLOCK_XMP).contains(old), old);
+    }
+
+    void otherKeywordsOfTheSidecarStayThere()
+    {
+        reset();
+        makePicture("a.jpg", 32, 16);
+        QCOMPARE(writeXmpToFile(folder + "a.jpg", packetOf(xmpArray("dc:subject", "Bag", { "Own" }))), 0);
+        QVERIFY(testing::writeFile(folder + "a.xmp", allTexts("Side")));
+        options().exportKeywords = true;
+        QCOMPARE(writeCategories(folder + "a.jpg", { { addedKeywordsKey, "Sea" } }, options()), Written::Marks);
+        const XmpMetadata written(readEmbeddedMetadata(folder + "a.jpg").blocks);
+        QCOMPARE(written.values("dc.subject"), QStringList({ "Own", "Sea" }));
+        QCOMPARE(written.values("lr.hierarchicalSubject"), QStringList("Sea"));
     }
 
     void oneThingIsChanged_data() { addPhotos({ false, true }); }
