@@ -395,7 +395,7 @@ bool ItemData::xmpMatches(const QRegExp &pattern) const
     return std::any_of(values.begin(), values.end(), [&](const QString &value) { return pattern.indexIn(value) >= 0; });
 }
 
-QList<FaceRegion> ItemData::faceRegions(const MetadataUpdateOptions &) const
+QList<FaceRegion> ItemData::faceRegions() const
 {
     return isFileOnDisk() ? XmpMetadata(readMetadata(filePath()).blocks).regions() : QList<FaceRegion>();
 }

@@ -159,9 +159,18 @@ static void carryIptc(const EditedMetadata &before, const EditedMetadata &after,
         return;
     IptcRecord former, now, record;
     readIptcRecord(after.blocks, &now, IptcUtf8);
+    const QByteArrayList keywords = iptcValues(&now, IptcKeywords);
+    const bool asPaths
+        = std::any_of(keywords.begin(), keywords.end(), [](const QByteArray &keyword) { return keyword.contains('|'); });
     // New IPTC data begin with what XMP tells.
-    readIptcByMode(before.blocks, IptcAndXmp, &former);
-    readIptcByMode(target->blocks, IptcAndXmp, &record);
+    const auto read = [&](const ZOV_METADATA_BLOCK *blocks, IptcRecord *texts) {
+        if (zovIptcHasBlock(blocks))
+            readIptcRecord(blocks, texts, IptcUtf8);
+        else
+            xmpToIptcRecord(blocks, texts, asPaths);
+    };
+    read(before.blocks, &former);
+    read(target->blocks, &record);
     record.utf8 = 1;
     carryChange(former, now, &record);
     storeIptcRecord(&target->blocks, &record, MyThumbSettings::instance()->metadataOptions.utf8Save,

@@ -173,7 +173,7 @@ void writeKeywords(XmpPacket &packet, const QStringList &keywords, const QString
 
 void writeRow(XmpPacket &packet, const Mapping &row, const Values &values)
 {
-    if (isIptcListDataset(row.dataset)) {
+    if (isIptcListDataset(row.dataset) || row.dataset == IptcByline) {
         xmp::replaceItems(packet, row.schema, row.property, values.value(row.dataset));
         return;
     }
@@ -183,15 +183,8 @@ void writeRow(XmpPacket &packet, const Mapping &row, const Values &values)
     if (xmp::replaceDefaultText(packet, row.schema, row.property, text))
         return;
     packet.removeProperty(row.schema, row.property);
-    if (text.isEmpty())
-        return;
-    if (row.dataset == IptcByline) {
-        packet.setProperty(row.schema, row.property, QByteArray(), platform::xmpArray | platform::xmpOrdered);
-        for (const QString &author : values.value(row.dataset))
-            packet.appendArrayItem(row.schema, row.property, author.toUtf8());
-    } else {
+    if (!text.isEmpty())
         packet.setProperty(row.schema, row.property, text.toUtf8());
-    }
 }
 
 // XMP holds more than IIM can (languages, several creators, longer texts), so a property is replaced only

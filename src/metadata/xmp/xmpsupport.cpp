@@ -226,7 +226,12 @@ void xmp::replaceItems(
 {
     if (!newItems.isEmpty() && items(packet, schema, path) == newItems)
         return;
+    const auto present = packet.property(schema, path);
+    // Other programs find authors in an ordered list only.
+    const bool isOrdered = path.endsWith("creator") || (present && present->options & platform::xmpOrdered);
     packet.removeProperty(schema, path);
+    if (isOrdered && !newItems.isEmpty())
+        packet.setProperty(schema, path, QByteArray(), platform::xmpArray | platform::xmpOrdered);
     for (const QString &item : newItems)
         packet.appendArrayItem(schema, path, item.toUtf8());
 }

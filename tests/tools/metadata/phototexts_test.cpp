@@ -62,7 +62,7 @@ static QByteArray allTexts(const QByteArray &source)
 {
     return packetOf(text("dc:title", source + " title") + text("dc:description", source + " text")
         + xmpArray("dc:creator", "Seq", { source + " Ann", "Bob" }) + xmpArray("dc:subject", "Bag", { "Tirol", source })
-        + xmpArray("lr:hierarchicalSubject", "Bag", { "Places|Tirol" })
+        + xmpArray("lr:hierarchicalSubject", "Bag", { "Places|" + source })
         + "<xmp:Rating>2</xmp:Rating><xmp:Label>Green</xmp:Label><photoshop:City>Oslo</photoshop:City>"
           "<exif:GPSLatitude>48,30.0N</exif:GPSLatitude><exif:GPSLongitude>2,15.0E</exif:GPSLongitude>"
           "<exif:DateTimeOriginal>2020-01-02T03:04:05</exif:DateTimeOriginal><own:Licence>free</own:Licence>"
@@ -198,6 +198,7 @@ static const QVector<Command> &commands()
         { "Transfer of IPTC", ForExifTool,
             [](auto &path) {
                 transfer(path, "XMP:subject", "{IPTC:Keywords}");
+                transfer(path, "XMP:creator", "{IPTC:Byline}");
                 return transfer(path, "XMP:City", "{IPTC:City}");
             },
             "photoshop:City=Oslo", "nothing" },
@@ -363,6 +364,19 @@ private slots:
         QCOMPARE(written.value("MicrosoftPhoto.Rating"), "75");
         for (const char *old : { "digiKam:TagsList", "digiKam:ColorLabel", "colorlabels", "LastKeyword", ">25<" })
             QVERIFY2(!blockView(readEmbeddedMetadata(photo).blocks, ZOV_BLOCK_XMP).contains(old), old);
+    }
+
+    void otherKeywordsOfTheSidecarStayThere()
+    {
+        reset();
+        makePicture("a.jpg", 32, 16);
+        QCOMPARE(writeXmpToFile(folder + "a.jpg", packetOf(xmpArray("dc:subject", "Bag", { "Own" }))), 0);
+        QVERIFY(testing::writeFile(folder + "a.xmp", allTexts("Side")));
+        options().exportKeywords = true;
+        QCOMPARE(writeCategories(folder + "a.jpg", { { addedKeywordsKey, "Sea" } }, options()), Written::Marks);
+        const XmpMetadata written(readEmbeddedMetadata(folder + "a.jpg").blocks);
+        QCOMPARE(written.values("dc.subject"), QStringList({ "Own", "Sea" }));
+        QCOMPARE(written.values("lr.hierarchicalSubject"), QStringList("Sea"));
     }
 
     void batchStepChangesOneThing_data() { addPhotos({ "jpg", "png", "heic", "dng" }, { false }); }

@@ -107,7 +107,7 @@ static std::optional<QStringList> storedItems(const QString &source, const ZOV_M
     const TemplateField *field = findTemplateField(lonePlaceholder.match(source).captured(1));
     if (field && field->xmpPath)
         return XmpMetadata(blocks).values(field->xmpPath);
-    if (!field || !isIptcField(field->id) || !isIptcListDataset(field->tag))
+    if (!field || !isIptcField(field->id) || (!isIptcListDataset(field->tag) && field->tag != IptcByline))
         return std::nullopt;
     return shownIptcTexts(blocks, field->tag);
 }
@@ -166,8 +166,11 @@ static TransferTexts textsFor(const QString &path, const QList<TransferEntry> &e
     TransferTexts result;
     for (const TransferEntry &entry : entries) {
         QStringList texts(entry.source);
+        const bool isByline = entry.field->dataset == IptcByline;
         if (takesItems(*entry.field))
             texts = itemsOf(entry.source, context);
+        else if (const auto authors = isByline ? storedItems(entry.source, context.metadataList()) : std::nullopt)
+            texts = *authors;
         else if (!isDateField(*entry.field))
             expandTemplateString(entry.source, texts.first(), context);
         const QString tag = QString::fromLatin1(entry.field->tag);
