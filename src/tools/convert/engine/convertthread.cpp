@@ -627,6 +627,8 @@ int ConvertThread::saveImage(const ConvertItem &item, const ConvertPage &page, Q
     *kind = target.isSource ? InputKept : InputCopied;
     if (*kind == InputKept)
         return ZOV_OK;
+    if (target.exists && !QFileInfo(*path).isWritable())
+        return ZOV_CANNOT_CREATE;
     if (platform::copyFile(input, *path, item.name.copyAs)) {
         target.forgetReplaced();
         return ZOV_OK;
