@@ -1,14 +1,6 @@
 // What is written is opened by the program's own reader before an original goes for it.
 #pragma once
 
-#include <cstdint>
-
-// A status of saves: the new file doesn't open, so it doesn't get its name.
-constexpr int ZOV_RESULT_UNREADABLE = 13;
-
-// ZOV_SAVE_PARAMS::flags: an original is to be deleted for the result. What takes a file's place is always looked at.
-constexpr uint32_t ZOV_SAVE_MUST_OPEN = 0x2;
-
 // What was written, as its reader must find it. A size of 0 is not compared.
 struct ZovWrittenPicture {
     int formatIndex = -1;

@@ -15,7 +15,6 @@
 #include "items/operations/exporttarget.h"
 #include "items/operations/fileoperation.h"
 #include "items/operations/renamefile.h"
-#include "libzov/core/filecontents.h"
 #include "libzov/core/resultlook.h"
 #include "metadata/iptc/iptcblocks.h"
 #include "metadata/writing/metadatatarget.h"
@@ -354,7 +353,7 @@ static int stopRequested(int, int, void *stopped)
 static void convertMarkedProfile(ZOV_BITMAP *bitmap, LoadParams &params)
 {
     params.applyInteropProfile = true;
-    ZOV::applyInteropProfile(bitmap, params, true);
+    ZOV::applyInteropProfile(bitmap, params);
     if (zovFindIccBlock(bitmap->metadata))
         zovExifSetSrgb(bitmap->metadata);
 }
