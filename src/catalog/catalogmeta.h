@@ -11,7 +11,6 @@ class ZovFileInfo;
 constexpr int catalogMetaVersion = 1;
 
 QByteArray buildCatalogMeta(const ZovFileInfo &info, int itemFlags);
-QByteArray packMetadataBlocks(const ZOV_METADATA_BLOCK *blocks);
 
 // False, with nothing changed, when not even the header is whole. A damaged block ends the list of blocks,
 // which comes back in reverse order.
