@@ -137,6 +137,7 @@ uint Loss::of(const ZovFileInfo &file, const ZOV_BITMAP *picture, const ZOV_SAVE
         { (info.holds & ZOV_HOLDS_PICTURES) != 0, Pictures },
         { (info.holds & ZOV_HOLDS_CHANNELS) != 0, Channels },
         { (info.holds & ZOV_HOLDS_DATA) != 0, SomeMetadata },
+        { (info.holds & ZOV_HOLDS_TIMES) != 0, Times },
         { info.bitsPerComponent > 8 && !(picture && picture->bitsPerComponent > 8), Depth },
         { info.colorModel != ZOV_MODEL_RGB && info.colorModel != ZOV_MODEL_YCBCR, ColorModel },
         { codesWithLoss(target), Quality },
@@ -168,6 +169,7 @@ QString Loss::names(uint losses)
         { Document, Texts::tr("the document that the picture shows") },
         { Layers, Texts::tr("layers or paths") },
         { Pages, Texts::tr("further pages or frames") },
+        { Times, losses & Pages ? QString() : Texts::tr("how long each frame is shown") },
         { Pictures,
             Texts::tr("further pictures (an HDR gain map, a stereo pair, thermal data, a film or smaller versions)") },
         { Channels, Texts::tr("additional channels or inks") },
@@ -189,7 +191,7 @@ QString Loss::names(uint losses)
     };
     QStringList names;
     for (const auto &text : texts) {
-        if (losses & text.flag)
+        if ((losses & text.flag) && !text.name.isEmpty())
             names.append(text.name);
     }
     return names.join(", ");

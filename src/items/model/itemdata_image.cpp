@@ -56,10 +56,7 @@ static QString takeText(char *text)
 
 static QStringList iptcList(const ZOV_IPTC *record, int dataset)
 {
-    QStringList texts;
-    for (const QByteArray &value : record ? iptcValues(record, dataset) : QByteArrayList())
-        texts.append(QString::fromUtf8(value));
-    return texts;
+    return record ? iptcTexts(record, dataset) : QStringList();
 }
 
 const QImage *ItemData::thumbnail() const

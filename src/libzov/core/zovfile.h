@@ -99,6 +99,8 @@ struct ZOV_LOAD_PARAMS {
 
 // ZOV_SAVE_PARAMS::flags
 constexpr uint32_t ZOV_SAVE_DEFAULT_EXTENSION = 0x1; // replaces the path's extension
+// An original is to be deleted for the result. What takes a file's place is always looked at.
+constexpr uint32_t ZOV_SAVE_MUST_OPEN = 0x2;
 constexpr uint32_t ZOV_SAVE_KEEP_ICC = 0x2000000;
 
 struct ZOV_SAVE_PARAMS {

@@ -21,7 +21,7 @@ enum ZovStatus : int {
     ZOV_CORRUPT = 10,
     ZOV_CODEC_FAILED = 11,
     ZOV_NAME_TAKEN = 12,        // something has the name that may not go; the file is written under no other
-    ZOV_RESULT_UNREADABLE = 13, // the new file doesn't open, so the one that it was to replace stays
+    ZOV_RESULT_UNREADABLE = 13, // the new file doesn't open, so it doesn't get its name
     ZOV_ABORTED = 15,
     ZOV_BAD_ARGUMENT = 16,
     ZOV_TYPE_NOT_SUPPORTED = 17,
@@ -167,6 +167,7 @@ constexpr uint32_t ZOV_HOLDS_NO_MORE = 0x20;    // than stands here. Without it 
 constexpr uint32_t ZOV_HOLDS_PATHS = 0x40;      // clipping paths, which are among the blocks until the pixels move
 constexpr uint32_t ZOV_HOLDS_DATA = 0x80;       // metadata that no block carries, as notes of other programs
 constexpr uint32_t ZOV_CODED_WITH_LOSS = 0x100; // the pixels have been through a lossy code already
+constexpr uint32_t ZOV_HOLDS_TIMES = 0x200;     // when each frame is shown, which no picture of one can tell
 
 // ZOV_FILEINFO::jpegFlags
 constexpr uint32_t ZOV_JPEG_PROGRESSIVE = 0x8;
