@@ -4,7 +4,6 @@
 
 #include <QByteArray>
 
-struct ZOV_METADATA_BLOCK;
 class ZovFileInfo;
 
 // Files that the catalog knows in a lower version are read again when they come on the screen.
