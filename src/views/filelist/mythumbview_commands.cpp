@@ -105,7 +105,7 @@ void MyThumbView::rebuildSelectedThumbnails()
 
 void MyThumbView::refreshAllThumbnails()
 {
-    files->rebuildThumbnails(selectedFileRows());
+    files->rebuildThumbnails({});
 }
 
 void MyThumbView::startEdit()
