@@ -228,8 +228,10 @@ public:
     QModelIndex newFolder();
     bool rename(const QModelIndex &index, const QString &newName);
     bool renameRow(int row, const QString &newName);
-    // All or nothing. May be called on a worker while the GUI thread goes on handling events.
-    bool batchRename(const QList<QPair<int, QString>> &renames, const std::function<void(int)> &progress = {});
+    // All or nothing; `stuck` is the file that was in the way, if any. May be called on a worker while the GUI thread
+    // goes on handling events.
+    bool batchRename(const QList<QPair<int, QString>> &renames, const std::function<void(int)> &progress = {},
+        QString *stuck = nullptr);
     bool deleteIndexes(const ItemSelection &selection, bool toRecycleBin);
     void beginOperation(bool unwatch);
     void endOperation();
