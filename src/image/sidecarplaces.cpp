@@ -27,5 +27,11 @@ bool letSidecarFollow(const QString &path, ZOV_METADATA_BLOCK *written, const Me
 
 bool letSidecarFollow(const QString &path, ZOV_METADATA_BLOCK *written)
 {
-    return letSidecarFollow(path, written, {});
+    MetadataEdits texts;
+    texts.add([&](ZOV_METADATA_BLOCK **blocks) {
+        XmpMetadata xmp(*blocks);
+        xmp.overlay(XmpMetadata(written));
+        return xmp.save(blocks);
+    });
+    return letSidecarFollow(path, written, texts);
 }

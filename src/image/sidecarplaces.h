@@ -13,5 +13,6 @@ struct ZOV_METADATA_BLOCK;
 
 // `written` is the metadata of the new picture; `edits` are the texts that the user has changed in it.
 bool letSidecarFollow(const QString &path, ZOV_METADATA_BLOCK *written, const MetadataEdits &edits);
+// Here all texts of the new picture count.
 bool letSidecarFollow(const QString &path, ZOV_METADATA_BLOCK *written);
 bool changePlacesInSidecar(const QString &path, const std::function<void(ZOV_METADATA_BLOCK **blocks)> &change);

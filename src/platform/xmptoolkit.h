@@ -49,7 +49,9 @@ public:
     XmpPacket(const XmpPacket &) = delete;
     XmpPacket &operator=(const XmpPacket &) = delete;
 
-    QByteArray serialize() const;
+    // `isChecked` makes sure that it can be read again, as nobody must store any other. What has only been read and
+    // joined needs no check, which takes longer than all else.
+    QByteArray serialize(bool isChecked = true) const;
 
     std::optional<XmpNode> property(const char *schema, const QByteArray &path) const;
     // The values of an array's items; none when it is missing. A simple value counts as one item.

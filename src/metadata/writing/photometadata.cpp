@@ -55,7 +55,8 @@ static bool join(ZOV_METADATA_BLOCK **blocks, const QByteArray &sidecar, const M
             return;
         }
         xmp::complete(*joined, *own);
-        xmp::store(*joined, blocks);
+        const QByteArray text = joined->serialize(false);
+        zovSetMetadataBlock(blocks, ZOV_BLOCK_XMP, text.constData(), size_t(text.size()));
     });
 }
 

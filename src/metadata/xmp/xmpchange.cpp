@@ -51,6 +51,11 @@ struct Property {
     QByteArray schema, path;
 };
 
+bool operator==(const Property &a, const Property &b)
+{
+    return a.schema == b.schema && a.path == b.path;
+}
+
 bool operator<(const Property &a, const Property &b)
 {
     return std::tie(a.schema, a.path) < std::tie(b.schema, b.path);
@@ -113,40 +118,46 @@ static void replace(XmpPacket &packet, const Property &property, const Branch *b
 }
 
 // What several programs say in words of their own. The first of each family is the one that all read.
-static int familyOf(const Property &property, bool *isFirst = nullptr)
+static const std::vector<std::vector<Property>> families = {
+    { { xmp::dublinCore, "subject" }, { xmp::lightroom, "hierarchicalSubject" }, { xmp::digikam, "TagsList" },
+        { xmp::microsoftPhoto, "LastKeywordXMP" }, { xmp::microsoftPhoto, "LastKeywordIPTC" },
+        { xmp::acdsee, "categories" } },
+    { { xmp::basic, "Label" }, { xmp::darktable, "colorlabels" }, { xmp::digikam, "ColorLabel" } },
+    { { xmp::mwgRegions, "Regions" }, { xmp::microsoftPhoto12, "RegionInfo" }, { xmp::acdseeRegions, "Regions" },
+        { xmp::iptcExtension, "ImageRegion" } },
+};
+
+static int familyOf(const Property &property)
 {
-    static const std::vector<std::vector<std::pair<QByteArray, QByteArray>>> families = {
-        { { xmp::dublinCore, "subject" }, { xmp::lightroom, "hierarchicalSubject" }, { xmp::digikam, "TagsList" },
-            { xmp::microsoftPhoto, "LastKeywordXMP" }, { xmp::microsoftPhoto, "LastKeywordIPTC" },
-            { xmp::acdsee, "categories" } },
-        { { xmp::basic, "Label" }, { xmp::darktable, "colorlabels" }, { xmp::digikam, "ColorLabel" } },
-        { { xmp::mwgRegions, "Regions" }, { xmp::microsoftPhoto12, "RegionInfo" }, { xmp::acdseeRegions, "Regions" },
-            { xmp::iptcExtension, "ImageRegion" } },
-    };
-    const std::pair<QByteArray, QByteArray> name{ property.schema, property.path.mid(property.path.indexOf(':') + 1) };
-    for (size_t i = 0; i < families.size(); ++i) {
-        const auto found = std::find(families[i].begin(), families[i].end(), name);
-        if (found == families[i].end())
-            continue;
-        if (isFirst)
-            *isFirst = found == families[i].begin();
-        return int(i);
-    }
-    return -1;
+    const Property named{ property.schema, property.path.mid(property.path.indexOf(':') + 1) };
+    const auto family = std::find_if(families.begin(), families.end(),
+        [&](const std::vector<Property> &names) { return std::count(names.begin(), names.end(), named) > 0; });
+    return family == families.end() ? -1 : int(family - families.begin());
 }
 
+// Raw developers write an empty list of labels for each photo. What has been cleared is told by the first name.
+static bool tells(const XmpPacket &packet, const std::vector<Property> &family)
+{
+    return std::any_of(family.begin(), family.end(), [&](const Property &property) {
+        const auto found = packet.property(property.schema, property.path);
+        if (!found || &property == &family.front())
+            return found.has_value();
+        const QVector<XmpNode> nodes = packet.nodes(property.schema, property.path);
+        return std::any_of(nodes.begin(), nodes.end(),
+            [](const XmpNode &node) { return !(node.options & platform::xmpIsQualifier) && !node.value.isEmpty(); });
+    });
+}
+
+// Asks for single properties, since the list of a raw developer's edits is long.
 void xmp::complete(XmpPacket &packet, const XmpPacket &lower)
 {
-    const Properties above = propertiesOf(packet);
     std::set<int> told;
-    for (const auto &[property, branch] : above) {
-        bool isFirst = false;
-        // Raw developers write an empty list of labels for each photo.
-        if (const int family = familyOf(property, &isFirst); family >= 0 && (isFirst || branch.hasContent()))
-            told.insert(family);
+    for (size_t i = 0; i < families.size(); ++i) {
+        if (tells(packet, families[i]))
+            told.insert(int(i));
     }
     for (const auto &[property, branch] : propertiesOf(lower)) {
-        if (!above.count(property) && !told.count(familyOf(property)))
+        if (!told.count(familyOf(property)) && !packet.property(property.schema, property.path))
             write(packet, property.schema, property.path, branch);
     }
 }

@@ -14,6 +14,9 @@
 #include "tests/catalog/catalogfixture.h"
 #include "tests/items/model/modeltesting.h"
 #include "tests/metadata/xmp/packets.h"
+#include "tests/tools/actions/actionsettings.h"
+#include "tools/actions/actionregistry.h"
+#include "tools/convert/engine/convertthread.h"
 #include "tools/metadata/files/dlgeditgps.h"
 #include "tools/metadata/files/transferfields.h"
 #include "tools/metadata/xmp/xmpjob.h"
@@ -255,19 +258,19 @@ class PhotoTextsTest : public ModelTestBase {
         }
     }
 
-    static void addPhotos(const QVector<bool> &sidecarSettings)
+    static void addPhotos(const QByteArrayList &kinds, const QVector<bool> &sidecarSettings)
     {
         QTest::addColumn<QString>("kind");
         QTest::addColumn<QString>("beside");
         QTest::addColumn<bool>("withSidecars");
         for (const bool withSidecars : sidecarSettings) {
-            for (const char *kind : { "jpg", "png", "heic", "dng", "cr3" }) {
+            for (const QByteArray &kind : kinds) {
                 for (const char *beside : { "", "a.xmp", "new edits", "a.jpg", "a.jpg a.xmp" }) {
-                    if (QByteArray(beside).contains("a.jpg") && qstrcmp(kind, "dng") && qstrcmp(kind, "cr3"))
+                    if (QByteArray(beside).contains("a.jpg") && kind != "dng" && kind != "cr3")
                         continue;
-                    QTest::addRow(
-                        "%s beside %s%s", kind, *beside ? beside : "nothing", withSidecars ? ", sidecars on" : "")
-                        << kind << beside << withSidecars;
+                    QTest::addRow("%s beside %s%s", kind.constData(), *beside ? beside : "nothing",
+                        withSidecars ? ", sidecars on" : "")
+                        << QString(kind) << beside << withSidecars;
                 }
             }
         }
@@ -376,7 +379,63 @@ private slots:
         QCOMPARE(written.values("lr.hierarchicalSubject"), QStringList("Sea"));
     }
 
-    void oneThingIsChanged_data() { addPhotos({ false, true }); }
+    void batchStepChangesOneThing_data() { addPhotos({ "jpg", "png", "heic", "dng" }, { false }); }
+
+    // Into the file itself, and into another one beside it, for which the sidecar of that name spoke so far.
+    void batchStepChangesOneThing()
+    {
+        QFETCH(QString, kind);
+        const ActionRegistry registry;
+        const struct {
+            const char *step, *settings, *shown, *mayMove;
+            bool keepMeta = true;
+        } steps[] = {
+            { "", "", "Ann", "nothing" },
+            { "IPTC-IIM/XMP", "mode=0 id_105=News", "News", "photoshop:Headline|iptc:105$" }, // HEIC has it in XMP
+            { "IPTC-IIM/XMP", "mode=1 id_105=News", "News", "photoshop:Headline|iptc:105$" },
+            { "IPTC-IIM/XMP", "mode=1 id_25=Sea", "Sea", keywords },
+            { "IPTC-IIM/XMP", "mode=2 id_120=News", "News", "dc:description" },
+            { "IPTC-IIM/XMP", "mode=3 id_90=Rome", "Rome", "photoshop:City|iptc:" },
+            { "XMP", "dc_title=News", "News", "dc:title" },
+            { "XMP", "dc_title=News", "News", "", false },
+        };
+        for (const char *format : { "", "tiff" }) {
+            for (const auto &step : steps) {
+                const QString photo = makePhoto();
+                ConvertSettings settings;
+                settings.inputs = QStringList(photo);
+                settings.format = zovGetFormatIndexByName(format);
+                settings.keepMeta = step.keepMeta;
+                for (ProcessBase *process : registry.actions()) {
+                    if (!qstrcmp(process->name(), step.step))
+                        settings.actions.append({ process, testing::settingsOf(process, step.settings) });
+                }
+                const Values shown = valuesOf(readMetadata(photo).blocks);
+                ConvertThread thread(settings, 1);
+                QString result;
+                connect(&thread, &ConvertThread::saved, this,
+                    [&](int, const QString &path, const ConvertThread::MapInfo &, int status) {
+                        result = status ? QString() : path;
+                    });
+                QSignalSpy end(&thread, &QThread::finished);
+                thread.start();
+                QVERIFY(end.wait());
+                QCoreApplication::processEvents();
+                QVERIFY(!result.isEmpty());
+                const Values now = valuesOf(readMetadata(result).blocks);
+                // HEIC has no room for IPTC data, TIFF has.
+                const QString newBlock = kind == "heic" ? "|iptc:" : "";
+                const QStringList moved = differences(shown, now, step.mayMove + newBlock);
+                const QByteArray where = QByteArray(format) + ' ' + step.settings + ' ';
+                QVERIFY2(moved.isEmpty(), where + moved.join(", ").toUtf8());
+                QVERIFY2(QStringList(now.values()).join(';').contains(step.shown), where);
+                if (result != photo)
+                    QCOMPARE(valuesOf(readMetadata(photo).blocks), shown);
+            }
+        }
+    }
+
+    void oneThingIsChanged_data() { addPhotos({ "jpg", "png", "heic", "dng", "cr3" }, { false, true }); }
     void oneThingIsChanged()
     {
         QFETCH(QString, kind);

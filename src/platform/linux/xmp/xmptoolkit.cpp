@@ -366,7 +366,7 @@ XmpPacket::~XmpPacket()
     xmp_free(meta(handle));
 }
 
-QByteArray XmpPacket::serialize() const
+QByteArray XmpPacket::serialize(bool isChecked) const
 {
     if (!source.isEmpty()) {
         XmpPacket whole;
@@ -377,7 +377,7 @@ QByteArray XmpPacket::serialize() const
             xmp_free(meta(std::exchange(whole.handle, copy)));
         }
         restoreOldNames(whole, source);
-        return undisguiseOldNames(whole.serialize());
+        return undisguiseOldNames(whole.serialize(isChecked));
     }
     QByteArray packet;
     {
@@ -387,8 +387,8 @@ QByteArray XmpPacket::serialize() const
         const QByteArray attribute = "xml:lang=\"";
         packet = escapeNamespaces(text.bytes()).replace(attribute + disguisedLanguage, attribute + defaultLanguage);
     }
-    // Nobody must store a packet that can't be read again.
-    const Owned<XmpPtr> parsed(parse(packet), xmp_free);
+    if (isChecked)
+        const Owned<XmpPtr> parsed(parse(packet), xmp_free);
     return packet;
 }
 

@@ -599,7 +599,8 @@ int ConvertThread::convertPage(ConvertItem &item)
             tr("Its colors were turned back to sRGB, since \"Preserve color profile\" is off"));
     if (!status && replacesInput && kind == Written) {
         reportLosses(item);
-        if (!letSidecarFollow(path, page.bitmap.metadata))
+        if (!letSidecarFollow(path, page.bitmap.metadata)
+            || !(settings.keepMeta || letSidecarFollow(path, page.written)))
             emit info(reportIndex(item.input->index), input, tr("The XMP sidecar could not be changed"));
     }
     if (kind != Written || replacesInput)
@@ -710,6 +711,14 @@ void ConvertThread::reportSaved(const ConvertItem &item, const QString &path, Ma
 void ConvertThread::finishInput(const ConvertItem &item)
 {
     const QString &path = item.input->path;
+    // "a.xmp" may speak for "a.png", too, or for that alone once its original has gone.
+    const auto lookAtSidecars = qScopeGuard([&] {
+        for (const QString &result : qAsConst(item.input->results)) {
+            if (!platform::samePath(result, path) && sidecarOf(result).exists()
+                && !letSidecarFollow(result, readEmbeddedMetadata(result).blocks))
+                emit info(reportIndex(item.input->index), result, tr("The XMP sidecar could not be changed"));
+        }
+    });
     if (!item.input->whole || stopped)
         return;
     const uint losses = item.input->losses, guarded = losses & Loss::Guarded;
@@ -732,13 +741,6 @@ void ConvertThread::finishInput(const ConvertItem &item)
     if (!deleteOriginal(original, settings.useRecycleBin)) {
         emit info(reportIndex(item.input->index), path, tr("The original could not be deleted"));
         return;
-    }
-    // "a.xmp" now belongs to "a.png".
-    const QString sidecar = sidecarOf(path).path;
-    for (const QString &result : qAsConst(item.input->results)) {
-        if (!sidecar.isEmpty() && sidecarOf(result).path == sidecar
-            && !letSidecarFollow(result, readEmbeddedMetadata(result).blocks))
-            emit info(reportIndex(item.input->index), result, tr("The XMP sidecar could not be changed"));
     }
     reportLosses(item);
     const QMutexLocker lock(&stateMutex);
