@@ -1,9 +1,6 @@
 #include "image/losses.h"
 
 #include "image/fittexts.h"
-#include "libzov/core/animations.h"
-#include "libzov/core/damagedfiles.h"
-#include "libzov/core/filecontents.h"
 #include "libzov/core/pixellayout.h"
 #include "libzov/core/storedtexts.h"
 
@@ -50,9 +47,9 @@ static bool codesWithLoss(const ZOV_SAVE_PARAMS &target)
 }
 
 // Many pictures have an alpha channel without a use for it.
-static bool hasOpacity(const ZOV_BITMAP &picture, int least, int most)
+static bool lacksOpacity(const ZOV_BITMAP &picture, int least)
 {
-    const auto isMeant = [=](int alpha) { return alpha >= least && alpha <= most; };
+    const auto isMeant = [=](int alpha) { return alpha >= least && alpha < 255; };
     if (!(picture.type & ZOV_ANY_ALPHA)) {
         const ZOV_COLORMAP *colors = picture.colorMap;
         return zovHasTransparentColors(&picture)
@@ -102,8 +99,8 @@ uint Loss::ofPixels(const ZOV_BITMAP &picture, int format)
     if (zovFormatSupportsAlpha(format))
         return losses;
     if (!isOneOf(format, { "gif" }))
-        return losses | (hasOpacity(picture, 0, 254) ? uint(Transparency) : 0);
-    return losses | (hasOpacity(picture, 1, 254) ? uint(SoftEdges) : 0);
+        return losses | (lacksOpacity(picture, 0) ? uint(Transparency) : 0);
+    return losses | (lacksOpacity(picture, 1) ? uint(SoftEdges) : 0);
 }
 
 uint Loss::ofMetadata(const ZOV_BITMAP &picture, int format)

@@ -5,9 +5,6 @@
 
 #include <functional>
 
-// ZOV_FILEINFO::holds: when each frame is shown, which no picture of one can tell
-constexpr uint32_t ZOV_HOLDS_TIMES = 0x200;
-
 // Gets each frame as the whole picture as shown, and its delay in milliseconds. All are of one size and one true-colour
 // type. A status ends the loading.
 using ZovFrameSink = std::function<int(const ZOV_BITMAP &picture, int delay)>;
