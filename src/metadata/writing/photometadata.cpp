@@ -38,17 +38,6 @@ static std::unique_ptr<XmpPacket> ownPacket(const ZOV_METADATA_BLOCK *blocks)
     return packet;
 }
 
-// As it stands in a picture. Empty for a sidecar of another form.
-static QByteArray framedPacket(const QByteArray &sidecar)
-{
-    const QByteArray closingTag = "</x:xmpmeta>";
-    const int start = sidecar.indexOf("<x:xmpmeta"), end = sidecar.lastIndexOf(closingTag);
-    if (start < 0 || end < start)
-        return {};
-    return "<?xpacket begin=\"\xEF\xBB\xBF\" id=\"W5M0MpCehiHzreSzNTczkc9d\"?>\n"
-        + sidecar.mid(start, end + closingTag.size() - start) + "\n<?xpacket end=\"w\"?>";
-}
-
 static bool join(ZOV_METADATA_BLOCK **blocks, const QByteArray &sidecar, const MetadataUpdateOptions &options)
 {
     return !sidecar.trimmed().isEmpty() && xmp::attempt([&] {
@@ -61,8 +50,7 @@ static bool join(ZOV_METADATA_BLOCK **blocks, const QByteArray &sidecar, const M
                 storeIptcRecord(blocks, &record, options.utf8Save, zovIptcDigestIsCurrent(*blocks));
         }
         // The long list of a raw developer's edits needn't be written anew for each thumbnail.
-        if (const QByteArray framed = framedPacket(sidecar);
-            !isNamed && !framed.isEmpty() && !xmp::hasPacket(*blocks)) {
+        if (const QByteArray framed = xmp::framed(sidecar); !isNamed && !framed.isEmpty() && !xmp::hasPacket(*blocks)) {
             zovSetMetadataBlock(blocks, ZOV_BLOCK_XMP, framed.constData(), size_t(framed.size()));
             return;
         }
@@ -208,6 +196,29 @@ static bool xmpTellsIptc(const EditedMetadata &former, const EditedMetadata &now
     return true;
 }
 
+// `isWhole` becomes false when IPTC data found no place and XMP doesn't tell them.
+static bool storeInFile(
+    const QString &path, const EditedMetadata &former, const EditedMetadata &now, int flags, bool *isWhole)
+{
+    const bool withXmp = former.blockData(ZOV_BLOCK_XMP) != now.blockData(ZOV_BLOCK_XMP);
+    const bool withIptc = iptcRecordsOf(former.blocks) != iptcRecordsOf(now.blocks);
+    if (!withXmp && !withIptc)
+        return true;
+    bool hasRoomForIptc = former.formatIndex != knownFormatIndex(KnownFormat::WebP);
+    if (isCameraRawFile(path) || ((flags & WriteAnyFormat) && !storesMetadata(former.formatIndex))) {
+        if (!writeWithExifTool(path, now, withXmp, withIptc))
+            return false;
+        hasRoomForIptc = withIptc
+            && ExifTool::instance()->run(path, { "-b", "-IPTC" }).isEmpty() == iptcRecordsOf(now.blocks).isEmpty();
+    } else if (writeIptcXmpToFile(path, withIptc ? now.blockData(ZOV_BLOCK_PHOTOSHOP) : QByteArray(),
+                   withXmp ? now.blockData(ZOV_BLOCK_XMP) : QByteArray())
+        != 0) {
+        return false;
+    }
+    *isWhole = !withIptc || hasRoomForIptc || xmpTellsIptc(former, now);
+    return true;
+}
+
 namespace {
 
 enum UpdateMode { FollowSetting = -1, OnlyEmbedded, SidecarUnlessEmbeddable, AlwaysSidecar };
@@ -217,16 +228,15 @@ class PhotoChange {
 public:
     PhotoChange(const QString &path, const MetadataUpdateOptions &options, int flags);
 
-    bool apply(const MetadataChange &change);
-
-    bool leavesTextsOut = false; // IPTC data found no place, and XMP doesn't tell them
+    // In all places
+    bool apply(const MetadataChange &change) { return write(change) && isWhole; }
 
 private:
+    bool write(const MetadataChange &change);
     bool wantsSidecar() const;
     // None, or one that it has shared with another picture so far.
     bool beginsSidecar() const { return !isJoined || sidecar.path != xmpSidecarPath(path, options); }
     bool tellIptcInXmp();
-    bool storeInFile(const EditedMetadata &now);
     bool writeFile();
     bool writeIptcOfFile();
     void dropForbiddenBlocks(EditedMetadata *now) const;
@@ -241,6 +251,7 @@ private:
     EditedMetadata before, after; // what counts
     bool isJoined = false; // `before` tells what the sidecar says
     bool tellsOwn = false; // it is what the file says, and nothing more
+    bool isWhole = true;   // else a format had no room for some of it
 };
 
 } // namespace
@@ -263,7 +274,7 @@ bool PhotoChange::wantsSidecar() const
     return wanted && !xmpSidecarPath(path, options).isEmpty();
 }
 
-bool PhotoChange::apply(const MetadataChange &change)
+bool PhotoChange::write(const MetadataChange &change)
 {
     const bool isRaw = isCameraRawFile(path);
     // A damaged JPEG can't take metadata either, but that is to be reported.
@@ -317,27 +328,6 @@ bool PhotoChange::tellIptcInXmp()
     return told;
 }
 
-bool PhotoChange::storeInFile(const EditedMetadata &now)
-{
-    const bool withXmp = own.blockData(ZOV_BLOCK_XMP) != now.blockData(ZOV_BLOCK_XMP);
-    const bool withIptc = iptcRecordsOf(own.blocks) != iptcRecordsOf(now.blocks);
-    if (!withXmp && !withIptc)
-        return true;
-    bool hasRoomForIptc = own.formatIndex != knownFormatIndex(KnownFormat::WebP);
-    if (isCameraRawFile(path) || ((flags & WriteAnyFormat) && !storesMetadata(own.formatIndex))) {
-        if (!writeWithExifTool(path, now, withXmp, withIptc))
-            return false;
-        hasRoomForIptc = withIptc
-            && ExifTool::instance()->run(path, { "-b", "-IPTC" }).isEmpty() == iptcRecordsOf(now.blocks).isEmpty();
-    } else if (writeIptcXmpToFile(path, withIptc ? now.blockData(ZOV_BLOCK_PHOTOSHOP) : QByteArray(),
-                   withXmp ? now.blockData(ZOV_BLOCK_XMP) : QByteArray())
-        != 0) {
-        return false;
-    }
-    leavesTextsOut = withIptc && !hasRoomForIptc && !xmpTellsIptc(own, now);
-    return true;
-}
-
 void PhotoChange::dropForbiddenBlocks(EditedMetadata *now) const
 {
     if (!(flags & WriteAllowedBlocks) || options.updateFlags != FollowSetting)
@@ -364,7 +354,7 @@ bool PhotoChange::writeFile()
             return false;
     }
     dropForbiddenBlocks(&now);
-    return storeInFile(now);
+    return storeInFile(path, own, now, flags, &isWhole);
 }
 
 // Beside a sidecar that takes the rest.
@@ -375,7 +365,7 @@ bool PhotoChange::writeIptcOfFile()
     EditedMetadata now(own.blocks);
     carryIptc(before, after, &now);
     dropForbiddenBlocks(&now);
-    return storeInFile(now);
+    return storeInFile(path, own, now, flags, &isWhole);
 }
 
 // Many programs believe the sidecar first, and so do we.
@@ -422,6 +412,5 @@ bool changeMetadata(
     static QMutex shots[64];
     const PathParts file(path);
     const QMutexLocker lock(&shots[qHash((file.folder + file.baseName).toLower()) % std::size(shots)]);
-    PhotoChange photo(path, options, flags);
-    return photo.apply(change) && !photo.leavesTextsOut;
+    return PhotoChange(path, options, flags).apply(change);
 }

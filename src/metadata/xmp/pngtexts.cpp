@@ -1,7 +1,7 @@
 #include "metadata/xmp/pngtexts.h"
 
 #include "libzov/core/bytereader.h"
-#include "libzov/core/filecontents.h"
+#include "libzov/core/storedtexts.h"
 #include "metadata/metadatablocks.h"
 #include "metadata/xmp/xmpsupport.h"
 #include "platform/text.h"

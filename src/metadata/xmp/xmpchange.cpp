@@ -117,7 +117,8 @@ static int familyOf(const Property &property, bool *isFirst = nullptr)
 {
     static const std::vector<std::vector<std::pair<QByteArray, QByteArray>>> families = {
         { { xmp::dublinCore, "subject" }, { xmp::lightroom, "hierarchicalSubject" }, { xmp::digikam, "TagsList" },
-            { xmp::microsoftPhoto, "LastKeywordXMP" }, { xmp::acdsee, "categories" } },
+            { xmp::microsoftPhoto, "LastKeywordXMP" }, { xmp::microsoftPhoto, "LastKeywordIPTC" },
+            { xmp::acdsee, "categories" } },
         { { xmp::basic, "Label" }, { xmp::darktable, "colorlabels" }, { xmp::digikam, "ColorLabel" } },
         { { xmp::mwgRegions, "Regions" }, { xmp::microsoftPhoto12, "RegionInfo" }, { xmp::acdseeRegions, "Regions" },
             { xmp::iptcExtension, "ImageRegion" } },
