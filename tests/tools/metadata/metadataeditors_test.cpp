@@ -284,14 +284,15 @@ private slots:
 
     void pictureWithoutAWritableFileIsChangedInMemory()
     {
-        QVERIFY(testing::writeFile(folder + "a.jpg", "x") && testing::writeFile(folder + "a.gif", "x"));
-        for (const char *name : { "a.jpg", "a.gif", "a.zip/a.jpg" }) {
+        for (const char *name : { "a.jpg", "b.nef", "a.gif" })
+            QVERIFY(testing::writeFile(folder + name, "x"));
+        for (const char *name : { "a.jpg", "b.nef", "a.gif", "a.zip/a.jpg" }) {
             Bitmap picture = Bitmap::fromImage(QImage(8, 8, QImage::Format_RGB32));
             bool memoryOnly = false;
             testing::whenShown<DlgIptc>(this, [&](DlgIptc *dialog) {
                 QCoreApplication::processEvents();
                 const auto *write = dialog->findChild<QDialogButtonBox *>()->button(Button::Save);
-                QCOMPARE(write->isEnabled(), QString(name) == "a.jpg");
+                QCOMPARE(write->isEnabled(), QStringList({ "a.jpg", "b.nef" }).contains(name));
                 dialog->findChild<IptcEditBase *>("wCredits")->setText("me");
                 press(dialog, Button::Open);
             });
