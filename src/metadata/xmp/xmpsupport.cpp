@@ -125,6 +125,27 @@ static QByteArray withoutRepeatedExif(const QByteArray &packet)
     return repeated && !in.hasError() ? result : QByteArray();
 }
 
+// Cameras, ExifTool and some versions of Windows leave out the last sign of this namespace.
+static std::unique_ptr<platform::XmpPacket> withOneMicrosoft(
+    std::unique_ptr<platform::XmpPacket> packet, const QByteArray &text)
+{
+    constexpr char shortName[] = "http://ns.microsoft.com/photo/1.0";
+    if (!text.contains(QByteArray(shortName) + '"') && !text.contains(QByteArray(shortName) + '\''))
+        return packet;
+    for (const platform::XmpNode &node : packet->nodes(shortName)) {
+        const QByteArray name = node.path.mid(node.path.indexOf(':') + 1);
+        if (name.isEmpty() || name.contains('[') || name.contains('/') || packet->property(xmp::microsoftPhoto, name))
+            continue;
+        packet->setProperty(xmp::microsoftPhoto, name, node.value, node.options & platform::xmpForms);
+        if (node.options & platform::xmpArray) {
+            for (const QByteArray &item : packet->arrayItems(shortName, node.path))
+                packet->appendArrayItem(xmp::microsoftPhoto, name, item);
+        }
+        packet->removeProperty(shortName, node.path);
+    }
+    return packet;
+}
+
 std::unique_ptr<platform::XmpPacket> xmp::parse(const ZOV_METADATA_BLOCK *blocks)
 {
     initXmpToolkit();
@@ -133,7 +154,7 @@ std::unique_ptr<platform::XmpPacket> xmp::parse(const ZOV_METADATA_BLOCK *blocks
     const ZOV_METADATA_BLOCK *block = zovFindMetadataBlock(blocks, ZOV_BLOCK_XMP);
     const auto text = QByteArray::fromRawData(reinterpret_cast<const char *>(block->data), block->size);
     try {
-        return std::make_unique<platform::XmpPacket>(text.constData(), text.size());
+        return withOneMicrosoft(std::make_unique<platform::XmpPacket>(text.constData(), text.size()), text);
     } catch (const platform::XmpError &) {
         const QByteArray repaired = withoutRepeatedExif(text);
         if (repaired.isEmpty())

@@ -288,11 +288,13 @@ private slots:
         makePicture("a.jpg", 32, 16);
         const QString photo = folder + "a.jpg";
         const QByteArray tags = xmpArray("digiKam:TagsList", "Seq", { "Places/Tirol", "Places/Bretagne", "Gone/Long" })
-            + "<digiKam:ColorLabel>4</digiKam:ColorLabel>";
+            + "<digiKam:ColorLabel>4</digiKam:ColorLabel>"
+            + xmpArray("short:LastKeywordXMP", "Bag", { "Places/Tirol", "Places/Bretagne" });
         QByteArray packet = packetOf(xmpArray("dc:subject", "Bag", { "Tirol", "Bretagne" })
             + xmpArray("lr:hierarchicalSubject", "Bag", { "Places|Bretagne" })
             + xmpArray("darktable:colorlabels", "Seq", { "1" }) + tags);
-        packet.replace("<rdf:Description ", "<rdf:Description xmlns:digiKam='http://www.digikam.org/ns/1.0/' ");
+        packet.replace("<rdf:Description ",
+            "<rdf:Description xmlns:digiKam='http://www.digikam.org/ns/1.0/' xmlns:short='http://ns.microsoft.com/photo/1.0' ");
         QCOMPARE(writeXmpToFile(photo, packet), 0);
         QCOMPARE(colorLabelOf(XmpMetadata(photo), options()), 2); // yellow
         const QVariantMap marks{ { removedKeywordsKey, "Places|Bretagne" }, { addedKeywordsKey, "Pets" },
@@ -304,6 +306,7 @@ private slots:
         QCOMPARE(written.value("xmp.Label"), options().colorLabels[4].writeValue);
         for (const char *old : { "digiKam.TagsList", "digiKam.ColorLabel", "dt.colorlabels" })
             QCOMPARE(written.value(old), "");
+        QCOMPARE(ExifTool::instance()->tagValue(photo, "LastKeywordXMP"), "");
     }
 
     void oneThingIsChanged_data()
