@@ -140,7 +140,7 @@ static QHash<int, QPersistentModelIndex> catalogFilesOf(const SelectionSource &s
     QHash<int, QPersistentModelIndex> files;
     CatalogPathFilter folders;
     const bool takesFiles = CDB::instance()->isConnected();
-    const ItemSelection selected = source.selectionWithCount(SelectionSource::Selected | SelectionSource::WithFolders);
+    const ItemSelection selected = source.selectionAsk(SelectionSource::Selected | SelectionSource::WithFolders);
     const auto isSide = [](const ItemSelection::Item &entry) {
         return !entry.itemData() || isSideFile(entry.itemData()->fileName());
     };
