@@ -150,6 +150,12 @@ QImage ZOV::toImage(const ZOV_BITMAP *bitmap, const QRect &area, bool colorManag
     QImage image(part.size(), imageFormat(bitmap));
     if (image.isNull())
         return image;
+    if (bitmap->xDpi > 0 && bitmap->yDpi > 0) {
+        // On the clipboard, only this tells the shape of a fax.
+        constexpr double metresPerInch = 0.0254;
+        image.setDotsPerMeterX(qRound(bitmap->xDpi / metresPerInch));
+        image.setDotsPerMeterY(qRound(bitmap->yDpi / metresPerInch));
+    }
     if (image.depth() == 1)
         image.fill(0); // the bits that pad a row
     if (image.depth() <= 8)

@@ -39,7 +39,7 @@ void ViewClipboard::check()
 
 void ViewClipboard::copy(bool withFile)
 {
-    if (!window->view()->ensureFullImage())
+    if (!window->view()->ensureDevelopedImage())
         return;
     const MyBitmapView *view = window->bitmapView();
     auto *data = new QMimeData;

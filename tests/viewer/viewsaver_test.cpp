@@ -18,6 +18,7 @@
 #include "viewer/viewedits.h"
 #include "viewer/viewsaver.h"
 
+#include <QClipboard>
 #include <QScopedValueRollback>
 
 using namespace testing;
@@ -199,6 +200,10 @@ private slots:
         ViewerFixture f;
         QVERIFY(QFile::copy(dataPath("libzov/formats/mosaic.dng"), f.path("raw.dng")));
         QVERIFY(f.open("raw.dng"));
+        f.trigger("cmd_copyImage");
+        QCOMPARE(QGuiApplication::clipboard()->image().size(), QSize(240, 150));
+        f.window->onReload();
+        f.window->view()->waitLoading();
         QCOMPARE(f.shownSize(), QSize(120, 75));
         f.window->bitmapView()->setSelection(QRect(10, 20, 30, 40));
         f.user.answers = QStringList{ f.path("copy.png") };

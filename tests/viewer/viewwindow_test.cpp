@@ -289,8 +289,11 @@ private slots:
         ViewerFixture f;
         QClipboard *board = QGuiApplication::clipboard();
         QVERIFY(f.open("a.png"));
+        f.window->bitmapView()->bitmap().setDpi(200, 100, false);
         f.window->onCopy();
         QVERIFY(board->mimeData()->hasUrls() && board->mimeData()->hasImage());
+        QCOMPARE(board->image().dotsPerMeterX(), 7874);
+        QCOMPARE(board->image().dotsPerMeterY(), 3937);
         f.window->onPasteSpecial(1);
         QCOMPARE(f.shownSize(), QSize(80, 20));
         f.window->onCopy();

@@ -132,8 +132,11 @@ void DlgWallpaper::runForPicture(const PictureSource &picture)
     if (!canChangeWallpaper())
         return;
     const QPointer<DlgWallpaper> alive = this;
-    const QImage whole = askForPicture(picture).toImage();
-    const PictureUse onDesktop{ LoadColors::Srgb, inPixels(QGuiApplication::primaryScreen()->virtualSize()), true };
+    PictureUse onDesktop;
+    onDesktop.squarePixels = true;
+    const QImage whole = askForPicture(picture, onDesktop).toImage();
+    onDesktop.box = inPixels(QGuiApplication::primaryScreen()->virtualSize());
+    onDesktop.fillsBox = true;
     const QImage drawn
         = alive && !whole.isNull() && isDrawing(picture.path) ? askForPicture(picture, onDesktop).toImage() : QImage();
     if (!alive || whole.isNull())

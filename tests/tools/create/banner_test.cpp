@@ -1,9 +1,12 @@
 #include "tests/image/testimages.h"
+#include "tests/support/dialogs.h"
 
 #include "image/savesettings.h"
 #include "image/zovfrontend.h"
 #include "tools/create/bannerprocess.h"
 #include "tools/create/dlgwallpaper.h"
+
+#include <QComboBox>
 
 using namespace testing;
 
@@ -160,6 +163,25 @@ private slots:
         QVERIFY(isNear(desktop.pixel(corner + QPoint(2, 2)), qRgb(255, 0, 0)));
         if (corner.x() > 0)
             QVERIFY(!isNear(desktop.pixel(corner + QPoint(-2, 2)), qRgb(255, 0, 0)));
+    }
+
+    void aFaxHasItsShapeOnTheDesktop()
+    {
+        QImage fax(400, 100, QImage::Format_RGB32);
+        fax.fill(Qt::white);
+        fax.setDotsPerMeterX(8000);
+        fax.setDotsPerMeterY(2000);
+        QVERIFY(fax.save(folder->filePath("fax.png")));
+        QImage shown;
+        whenShown<DlgWallpaper>(this, [&](DlgWallpaper *dialog) {
+            dialog->findChild<QComboBox *>()->setCurrentIndex(int(WallpaperPosition::Fit));
+            shown = dialog->findChild<WallpaperWidget *>()->grab().toImage();
+            dialog->reject();
+        });
+        DlgWallpaper(nullptr).runForPicture(folder->filePath("fax.png"));
+        const QPoint middle = shown.rect().center();
+        QCOMPARE(shown.pixelColor(middle), QColor(Qt::white));
+        QCOMPARE(shown.pixelColor(middle - QPoint(shown.height() * 2 / 3, 0)), QColor(Qt::black)); // beside a square
     }
 
 private:
