@@ -113,7 +113,6 @@ void ItemModel::applyQuickFilter()
     if (borrowsItems)
         return;
     stopLoading();
-    writeSortFile();
     resetVisible(sorted(quickFiltered(all)));
     startLoading();
 }
