@@ -167,7 +167,7 @@ void FileCommands::deleteSelectedItems(bool toRecycleBin)
         return;
     parts.info->checkChanges();
     const int flags = itemFlags(CompanionFiles::instance()->useForDelete) | SelectionSource::Tagged;
-    ItemSelection items = source().selectionAsk(flags, nullptr, true);
+    ItemSelection items = source().persistentSelection(flags);
     items.removeSharedCompanions();
     if (items.isEmpty() || !DeleteQuestion(items, toRecycleBin).ask(parts.window))
         return;
@@ -202,7 +202,7 @@ void FileCommands::renameFocused()
 void FileCommands::batchRename()
 {
     parts.info->checkChanges();
-    const ItemSelection selection = source().selectionAsk(SelectionSource::Selected, nullptr, true);
+    const ItemSelection selection = source().persistentSelection(SelectionSource::Selected);
     RenamePlan plan;
     if (selection.isEmpty() || !DlgRename::planRename(parts.window, selection, &plan))
         return;

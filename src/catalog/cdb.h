@@ -156,7 +156,7 @@ public:
     bool isClassified(int imageId);
     // Before one of two equal files goes: the other gets the rating, label, categories and albums that it lacks.
     void giveMarksToCopy(int imageId, const QString &copy, const QDateTime &modified, qint64 size);
-    void moveImageById(int imageId, const QString &newFolder, const QString &newName, bool isFolder);
+    void moveImageById(int imageId, const QString &newFolder, const QString &newName);
     void renameImage(int imageId, const QString &newName);
     void renameFolder(int imageId, const QString &parentFolder, const QString &oldName, const QString &newName);
     // Where a file has a row under both paths, the newer one keeps its marks, and gets those that it lacks.
@@ -173,7 +173,6 @@ public:
     void setThumbCompression(int mode);
     void setThumbSize(int width, int height);
     QByteArray encodeThumbnail(const ZOV_BITMAP &bitmap) const;
-    bool readThumbnail(int imageId, ZOV_BITMAP *bitmap);
     QByteArray readThumbnailText(int imageId); // for decoding on another thread
     static bool decodeThumbnail(const QByteArray &storedText, ZOV_BITMAP *bitmap);
     void getFolderStats(const QString &folder, int &imageCount, qint64 &thumbnailBytes);
@@ -251,18 +250,17 @@ public:
 
     // Queries. The mode is a FolderScope.
 
-    QList<CatalogFileEntry> getImagesWithTags(
-        const QList<int> &tagIds, const QList<int> &excludedTagIds, bool matchAll, int mode, const QString &folder);
+    QList<CatalogFileEntry> getImagesWithTags(const QList<int> &tagIds); // with any of them, in the whole catalog
     QList<CatalogFileEntry> getImagesWithTag(int tagId, int mode, const QString &folder); // -1: without any
     QList<CatalogFileEntry> getAllImages(int mode, const QString &folder);
     QList<CatalogFileEntry> getImagesByFilter(const QList<int> &ratings, const QList<int> &colorLabels,
         const QList<int> &tagIds, const QList<int> &excludedTagIds, bool tagged, bool matchAll, int mode,
         const QString &folder);
     QList<CatalogFileEntry> getAlbumImages(int albumId);
-    QList<CatalogFileEntry> getTaggedImagesInFolder(int mode, const QString &folder);
+    QList<CatalogFileEntry> getTaggedImages();
     QList<CatalogFileEntry> getImagesWithProp(int prop, const QString &value);
     QList<TextNumber> getPropValueCounts(int prop);
-    QList<int> searchByKeywords(const QString &folder, bool subfolders, const QString &text, bool regexp);
+    QList<int> searchByKeywords(const QString &folder, bool subfolders, const QString &text);
     // Tells of each file as it is found, while the other threads wait for the catalog.
     int searchFiles(const CatalogSearch &search, const std::function<bool()> &stopped,
         const std::function<void(const CatalogSearchHit &)> &found);

@@ -178,7 +178,7 @@ void CDB::renameSubtree(const QString &oldPrefix, const QString &newPrefix)
     }
 }
 
-void CDB::moveImageById(int imageId, const QString &newFolder, const QString &newName, bool isFolder)
+void CDB::moveImageById(int imageId, const QString &newFolder, const QString &newName)
 {
     if (imageId <= 0)
         return;
@@ -186,8 +186,6 @@ void CDB::moveImageById(int imageId, const QString &newFolder, const QString &ne
         QString folder, name;
         if (!getImagePath(imageId, folder, name))
             return;
-        if (isFolder)
-            renameSubtree(folder + name + '/', folderKey(newFolder) + newName + '/');
         placeImage(imageId, addFolder(newFolder), newName);
     });
 }
@@ -196,7 +194,7 @@ void CDB::moveImage(const QString &path, const QString &newPath)
 {
     const Place target = placeOf(newPath);
     write(UserData, [&] {
-        moveImageById(getImageId(path), target.folder, target.name, false);
+        moveImageById(getImageId(path), target.folder, target.name);
         renameSubtree(folderKey(path), folderKey(newPath));
     });
 }

@@ -7,7 +7,6 @@
 #include "catalog/filemarks.h"
 #include "catalog/filerow.h"
 #include "core/catalogsettings.h"
-#include "libzov/core/damagedfiles.h"
 
 #define BY_FOLDER_AND_NAME " WHERE FolderID=(SELECT FolderID FROM Folders WHERE Pathname=?) AND Filename=?"
 #define ENTRY_COLUMNS "SELECT Images.ImageID, Size, ModifiedDate, Rating, Color, " IS_TAGGED

@@ -72,10 +72,9 @@ QList<CatalogFileEntry> CDB::queryFiles(const QByteArray &condition, int mode, c
     return files;
 }
 
-QList<CatalogFileEntry> CDB::getImagesWithTags(
-    const QList<int> &tagIds, const QList<int> &excludedTagIds, bool matchAll, int mode, const QString &folder)
+QList<CatalogFileEntry> CDB::getImagesWithTags(const QList<int> &tagIds)
 {
-    return getImagesByFilter({}, {}, tagIds, excludedTagIds, false, matchAll, mode, folder);
+    return queryFiles(isIn(imagesWithAnyTag(tagIds)), WholeCatalog, {});
 }
 
 QList<CatalogFileEntry> CDB::getImagesWithTag(int tagId, int mode, const QString &folder)
@@ -115,9 +114,9 @@ QList<CatalogFileEntry> CDB::getAlbumImages(int albumId)
         isIn("SELECT ImageID FROM AlbumsLink WHERE AlbumID=" + QByteArray::number(albumId)), WholeCatalog, {});
 }
 
-QList<CatalogFileEntry> CDB::getTaggedImagesInFolder(int mode, const QString &folder)
+QList<CatalogFileEntry> CDB::getTaggedImages()
 {
-    return queryFiles(isIn(taggedImages), mode, folder);
+    return queryFiles(isIn(taggedImages), WholeCatalog, {});
 }
 
 QList<CatalogFileEntry> CDB::getImagesWithProp(int prop, const QString &value)
@@ -135,7 +134,7 @@ QList<TextNumber> CDB::getPropValueCounts(int prop)
         "SELECT Value, COUNT(Value) FROM ImagesProp WHERE Prop=? GROUP BY Value ORDER BY Value", { prop });
 }
 
-QList<int> CDB::searchByKeywords(const QString &folder, bool subfolders, const QString &text, bool regexp)
+QList<int> CDB::searchByKeywords(const QString &folder, bool subfolders, const QString &text)
 {
     if (text.contains('+')) {
         SqlValues words;
@@ -150,13 +149,12 @@ QList<int> CDB::searchByKeywords(const QString &folder, bool subfolders, const Q
     }
 
     // Each label is tested once, not once for each image that carries it.
-    const QByteArray label = regexp ? "regexp_nocase(?1, Label)" : "LOWER(Label)=LOWER(?1)";
     const QByteArray place = subfolders ? "Pathname>=?2 AND Pathname<?3" : "Pathname=?2";
     const QString key = folderKey(folder);
     return queryInts(
         "SELECT ImageID FROM Folders CROSS JOIN Images USING (FolderID) CROSS JOIN TagsTree USING (ImageID) "
-        "WHERE +TagID IN (SELECT TagID FROM Tags WHERE "
-            + label + ") AND " + place,
+        "WHERE +TagID IN (SELECT TagID FROM Tags WHERE regexp_nocase(?1, Label)) AND "
+            + place,
         { text, key, endOfSubtree(key) });
 }
 

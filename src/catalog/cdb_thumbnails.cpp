@@ -41,11 +41,6 @@ QByteArray CDB::readThumbnailText(int imageId)
     return storedText;
 }
 
-bool CDB::readThumbnail(int imageId, ZOV_BITMAP *bitmap)
-{
-    return isConnected() && decodeThumbnail(readThumbnailText(imageId), bitmap);
-}
-
 void CDB::getFolderStats(const QString &folder, int &imageCount, qint64 &thumbnailBytes)
 {
     imageCount = 0;

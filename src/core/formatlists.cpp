@@ -79,33 +79,30 @@ static QVector<FormatEntry> entriesOf(const FormatInfos &infos, bool withExtensi
     return entries;
 }
 
-FormatInfos collectFormatInfos(const QStringList &order, bool writable, bool commonFirst)
-{
-    FormatInfos infos;
-    if (writable && commonFirst)
-        infos = leadingFormats({ "bmp", "jpeg", "png", "tiff", "webp" }, order);
-    return infos + sortedFormats(order, writable);
-}
-
 QString writeFormatsFilter(QMap<QString, int> &map, bool writable)
 {
+    const QStringList chosen = chosenFormats();
+    FormatInfos infos = sortedFormats(chosen, writable);
+    // The everyday formats stand at the head as well.
+    if (writable)
+        infos = leadingFormats({ "bmp", "jpeg", "png", "tiff", "webp" }, chosen) + infos;
     QStringList texts;
-    for (const FormatEntry &entry : entriesOf(collectFormatInfos(chosenFormats(), writable, true), true)) {
+    for (const FormatEntry &entry : entriesOf(infos, true)) {
         texts.append(entry.text);
         map.insert(entry.text, entry.formatIndex);
     }
     return texts.join(";;");
 }
 
-QVector<FormatEntry> formatFilterList(bool writable, bool mostUsedFirst)
+QVector<FormatEntry> formatFilterList(bool mostUsedFirst)
 {
     const QStringList chosen = chosenFormats();
     FormatInfos leading;
-    if (writable && mostUsedFirst)
+    if (mostUsedFirst)
         leading = leadingFormats({ "heic", "jpeg", "jp2", "jpegxl", "png", "tiff", "webp" }, chosen);
 
     FormatInfos infos = leading;
-    for (const ZOV_FORMAT_INFO &info : sortedFormats(chosen, writable)) {
+    for (const ZOV_FORMAT_INFO &info : sortedFormats(chosen, true)) {
         const auto isSame = [&](const ZOV_FORMAT_INFO &other) { return other.formatIndex == info.formatIndex; };
         if (std::none_of(leading.begin(), leading.end(), isSame))
             infos.append(info);

@@ -15,13 +15,10 @@ struct FormatEntry {
     int formatIndex = -1;
 };
 
-// Sorted by extension. With commonFirst the everyday formats stand at the head as well.
-QVector<ZOV_FORMAT_INFO> collectFormatInfos(const QStringList &order, bool writable, bool commonFirst);
-
 // A file dialog's filter text; the map gets the format index of each entry.
 QString writeFormatsFilter(QMap<QString, int> &map, bool writable);
 // The entries of the save dialog.
-QVector<FormatEntry> formatFilterList(bool writable, bool mostUsedFirst);
+QVector<FormatEntry> formatFilterList(bool mostUsedFirst);
 
 // The entries of a combo box, whose item data is the format index.
 QVector<FormatEntry> buildFormatList();

@@ -80,14 +80,10 @@ void Bitmap::clear()
     *this = Bitmap();
 }
 
-void Bitmap::detach(bool release)
+void Bitmap::detach()
 {
-    if (record.use_count() > 1) {
+    if (record.use_count() > 1)
         record = copy(rect()).record;
-    } else if (release && record) {
-        *record = {};
-        clear();
-    }
 }
 
 BitmapPalette Bitmap::palette() const
@@ -197,12 +193,11 @@ static Bitmap fitted(const Bitmap &source, int width, int height, int flags, int
     return zovResizeFit(source.zovBitmap(), &result, width, height, flags, method) ? Bitmap() : Bitmap(&result);
 }
 
-Bitmap &Bitmap::shrink(int width, int height, int method, bool allowEnlarging)
+Bitmap &Bitmap::shrink(int width, int height, int method)
 {
     if (!exceeds(*this, width, height))
         return *this;
-    const int flags = ZOV_FIT_KEEP_RATIO | (allowEnlarging ? ZOV_FIT_ENLARGE : 0);
-    const Bitmap reduced = fitted(*this, width, height, flags, method);
+    const Bitmap reduced = fitted(*this, width, height, ZOV_FIT_KEEP_RATIO, method);
     if (reduced.isNull())
         return *this;
     if (record.use_count() > 1)

@@ -61,9 +61,8 @@ public:
     static Bitmap fromImage(const QImage &image);
 
     void clear();
-    // A shared image becomes a private copy. With `release` a sole holder lets go of the buffers
-    // without freeing them.
-    void detach(bool release = false);
+    // A shared image becomes a private copy.
+    void detach();
 
     bool isNull() const { return !record; }
     // Writing through zovBitmap(), bits() and scanLine() does not detach.
@@ -104,7 +103,7 @@ public:
     void setDpi(int x, int y, bool updateMetadata);
     void cleanMetadata(int flags);
     int convertToRgba();
-    Bitmap &shrink(int width, int height, int method, bool allowEnlarging = false);
+    Bitmap &shrink(int width, int height, int method);
 
     Bitmap copy(const QRect &area) const;
     Bitmap copy(int x, int y, int width, int height) const;

@@ -6,23 +6,9 @@
 #include "metadata/xmp/iptcxmpmap.h"
 #include "metadata/xmp/longxmp.h"
 #include "metadata/xmp/pngtexts.h"
+#include "metadata/xmp/xmpsupport.h"
 
 #include <memory>
-
-// A sidecar is a file of XML. In a picture, programs look for the frame of a packet, and no XML declaration.
-static void frameSidecar(ZOV_METADATA_BLOCK *blocks)
-{
-    const QByteArray text = blockView(blocks, ZOV_BLOCK_XMP), mark = "\xEF\xBB\xBF";
-    const int start = text.indexOf('<'), declaration = text.mid(start, 5) == "<?xml" ? text.indexOf("?>") + 2 : start;
-    const bool hasFrame = text.contains("<?xpacket begin");
-    if (text.isEmpty() || start < 0 || (hasFrame && declaration == start))
-        return;
-    const QByteArray body = text.mid(declaration).trimmed();
-    const QByteArray packet = hasFrame
-        ? body
-        : "<?xpacket begin=\"" + mark + "\" id=\"W5M0MpCehiHzreSzNTczkc9d\"?>\n" + body + "\n<?xpacket end=\"w\"?>";
-    zovSetMetadataBlock(&blocks, ZOV_BLOCK_XMP, packet.constData(), size_t(packet.size()));
-}
 
 // A shorter block can't just leave a gap: most of it stands behind the camera's notes. And these hold offsets that only
 // their maker could correct, so they go before anything is moved.
@@ -77,7 +63,9 @@ uint fitTexts(ZOV_BITMAP *picture, int format)
         && (!hasPngTexts(*blocks) || (stores(ZOV_BLOCK_XMP) && movePngTextsIntoXmp(blocks))))
         zovRemoveMetadataBlocks(blocks, ZOV_BLOCK_TEXT_PAIRS);
     if (stores(ZOV_BLOCK_XMP)) {
-        frameSidecar(*blocks);
+        const QByteArray text = blockView(*blocks, ZOV_BLOCK_XMP), packet = xmp::framed(text);
+        if (!packet.isEmpty() && packet != text)
+            zovSetMetadataBlock(blocks, ZOV_BLOCK_XMP, packet.constData(), size_t(packet.size()));
         if (unfit(ZOV_BLOCK_EXTENDED_XMP))
             joinLongXmp(blocks);
         if (unfit(ZOV_BLOCK_PHOTOSHOP)) {

@@ -29,17 +29,14 @@ static void listFields(SettingsFields &fields, LoadOptions &options)
     fields.field("ICCCMYKDefaultProfile", options.ICCCMYKDefaultProfile);
     fields.field("composeWithTrans", options.composeWithTrans);
     fields.field("composeWithAlpha", options.composeWithAlpha);
-    fields.field("JPEGDithering", options.JPEGDithering);
     fields.field("JPEGDCT", options.JPEGDCT);
     fields.field("PCDBase", options.PCDBase);
     fields.field("GrobBpp", options.GrobBpp);
-    fields.field("DjVuMaxDpi", options.DjVuMaxDpi);
     fields.field("WMFHighRes", options.WMFHighRes);
     fields.field("PDFDpi", options.PDFDpi);
     fields.field("PDFPageSize", options.PDFPageSize);
     fields.field("PDFCIE", options.PDFCIE);
     fields.field("ICOIn32bits", options.ICOIn32bits);
-    fields.field("PDDPage", options.PDDPage);
     fields.field("RAWFlag", options.RAWFlag);
     fields.field("RAWViewingFlag", options.RAWViewingFlag);
     fields.field("RAWAutoBalance", options.RAWAutoBalance);
@@ -47,7 +44,6 @@ static void listFields(SettingsFields &fields, LoadOptions &options)
     fields.field("RAWAutoBrightness", options.RAWAutoBrightness);
     fields.field("RAWColorMatrix", options.RAWColorMatrix);
     fields.field("RAWsRGB", options.RAWsRGB);
-    fields.field("RAWUseLibRaw", options.RAWUseLibRaw);
     fields.field("EXRGamma", options.EXRGamma);
     fields.field("HDRGamma", options.HDRGamma);
     fields.field("DPXInRGB", options.DPXInRGB);
@@ -135,18 +131,15 @@ void LoadOptions::toLoadParams(ZOV_LOAD_PARAMS *record, int formatIndex, bool co
     record->rawColorMatrix = RAWColorMatrix;
     record->rawAutoBrightness = RAWAutoBrightness;
     record->rawSrgb = RAWsRGB;
-    record->useLibRaw = RAWUseLibRaw;
 
     record->pcdBase = PCDBase;
     record->grobBpp = GrobBpp + 1;
-    record->djvuMaxDpi = DjVuMaxDpi;
     record->wmfHighRes = WMFHighRes;
     record->exrGamma = float(EXRGamma);
     record->hdrGamma = float(HDRGamma);
     record->dpxInRgb = DPXInRGB;
     record->psdFixAlpha = PSDFixAlpha;
     record->fitsMode = FITSMode;
-    record->jpegDithering = JPEGDithering;
     record->jpegDct = JPEGDCT;
     record->icoIn32Bits = ICOIn32bits;
 

@@ -41,17 +41,14 @@ public:
     QString ICCCMYKDefaultProfile;
     bool composeWithTrans = false;
     bool composeWithAlpha = false;
-    int JPEGDithering = 2;
     int JPEGDCT = 0;
     int PCDBase = 2;
     int GrobBpp = 0;
-    bool DjVuMaxDpi = false;
     bool WMFHighRes = false;
     int PDFDpi = 72;
     int PDFPageSize = 0;
     bool PDFCIE = false;
     bool ICOIn32bits = false;
-    int PDDPage = 0;
     int RAWFlag = 2;
     int RAWViewingFlag = 0;
     bool RAWAutoBalance = true;
@@ -59,7 +56,6 @@ public:
     bool RAWAutoBrightness = true;
     bool RAWColorMatrix = true;
     bool RAWsRGB = true;
-    bool RAWUseLibRaw = true;
     double EXRGamma = 2.2;
     double HDRGamma = 2.2;
     bool DPXInRGB = true;

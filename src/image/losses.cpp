@@ -1,8 +1,6 @@
 #include "image/losses.h"
 
 #include "image/fittexts.h"
-#include "libzov/core/damagedfiles.h"
-#include "libzov/core/filecontents.h"
 #include "libzov/core/pixellayout.h"
 #include "libzov/core/storedtexts.h"
 
@@ -49,9 +47,9 @@ static bool codesWithLoss(const ZOV_SAVE_PARAMS &target)
 }
 
 // Many pictures have an alpha channel without a use for it.
-static bool hasOpacity(const ZOV_BITMAP &picture, int least, int most)
+static bool lacksOpacity(const ZOV_BITMAP &picture, int least)
 {
-    const auto isMeant = [=](int alpha) { return alpha >= least && alpha <= most; };
+    const auto isMeant = [=](int alpha) { return alpha >= least && alpha < 255; };
     if (!(picture.type & ZOV_ANY_ALPHA)) {
         const ZOV_COLORMAP *colors = picture.colorMap;
         return zovHasTransparentColors(&picture)
@@ -101,8 +99,8 @@ uint Loss::ofPixels(const ZOV_BITMAP &picture, int format)
     if (zovFormatSupportsAlpha(format))
         return losses;
     if (!isOneOf(format, { "gif" }))
-        return losses | (hasOpacity(picture, 0, 254) ? uint(Transparency) : 0);
-    return losses | (hasOpacity(picture, 1, 254) ? uint(SoftEdges) : 0);
+        return losses | (lacksOpacity(picture, 0) ? uint(Transparency) : 0);
+    return losses | (lacksOpacity(picture, 1) ? uint(SoftEdges) : 0);
 }
 
 uint Loss::ofMetadata(const ZOV_BITMAP &picture, int format)
@@ -139,6 +137,7 @@ uint Loss::of(const ZovFileInfo &file, const ZOV_BITMAP *picture, const ZOV_SAVE
         { (info.holds & ZOV_HOLDS_PICTURES) != 0, Pictures },
         { (info.holds & ZOV_HOLDS_CHANNELS) != 0, Channels },
         { (info.holds & ZOV_HOLDS_DATA) != 0, SomeMetadata },
+        { (info.holds & ZOV_HOLDS_TIMES) != 0, Times },
         { info.bitsPerComponent > 8 && !(picture && picture->bitsPerComponent > 8), Depth },
         { info.colorModel != ZOV_MODEL_RGB && info.colorModel != ZOV_MODEL_YCBCR, ColorModel },
         { codesWithLoss(target), Quality },
@@ -170,6 +169,7 @@ QString Loss::names(uint losses)
         { Document, Texts::tr("the document that the picture shows") },
         { Layers, Texts::tr("layers or paths") },
         { Pages, Texts::tr("further pages or frames") },
+        { Times, losses & Pages ? QString() : Texts::tr("how long each frame is shown") },
         { Pictures,
             Texts::tr("further pictures (an HDR gain map, a stereo pair, thermal data, a film or smaller versions)") },
         { Channels, Texts::tr("additional channels or inks") },
@@ -191,7 +191,7 @@ QString Loss::names(uint losses)
     };
     QStringList names;
     for (const auto &text : texts) {
-        if (losses & text.flag)
+        if ((losses & text.flag) && !text.name.isEmpty())
             names.append(text.name);
     }
     return names.join(", ");

@@ -24,6 +24,7 @@ enum Flag : uint {
     Transparency = 0x200,
     SoftEdges = 0x800, // each pixel becomes either opaque or transparent
     Quality = 0x400,   // coded with loss, be it for the first time or once more
+    Times = 0x400000,  // of the frames of an animation
     // What belongs to the picture
     Comment = 0x1000,
     SomeMetadata = 0x2000,

@@ -20,10 +20,10 @@ static QByteArray paletteOf(const ZOV_BITMAP &bitmap)
     return palette;
 }
 
-QByteArray packedDibFromBitmap(const ZOV_BITMAP *bitmap, const ZOV_RECT *part)
+QByteArray packedDibFromBitmap(const ZOV_BITMAP *bitmap)
 {
     ZovScopedBitmap copy;
-    if (zovCloneBitmap(bitmap, &copy, part) != ZOV_OK)
+    if (zovCloneBitmap(bitmap, &copy) != ZOV_OK)
         return {};
     if (copy.type & ZOV_TRUE_COLOR || copy.bitsPerComponent > 8) {
         if (zovChangeColorDepth(&copy, nullptr, copy.type & ZOV_ANY_ALPHA ? ZOV_TO_BGRA : ZOV_TO_BGR) != ZOV_OK)

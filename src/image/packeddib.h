@@ -5,7 +5,6 @@
 #include <QByteArray>
 
 struct ZOV_BITMAP;
-struct ZOV_RECT;
 
-// Of the whole bitmap, or of a part of it. Empty when that fails.
-QByteArray packedDibFromBitmap(const ZOV_BITMAP *bitmap, const ZOV_RECT *part = nullptr);
+// Empty when that fails.
+QByteArray packedDibFromBitmap(const ZOV_BITMAP *bitmap);

@@ -8,7 +8,6 @@
 
 static void listFields(SettingsFields &fields, SaveSettings &options)
 {
-    fields.field("addExtensionIfNeeded", options.addExtensionIfNeeded);
     fields.field("keepOriginalDate", options.keepOriginalDate);
     fields.field("keepEXIF", options.keepEXIF);
     fields.field("keepIPTC", options.keepIPTC);
@@ -78,7 +77,6 @@ static void listFields(SettingsFields &fields, SaveSettings &options)
 
 static void listOverrides(SettingsFields &fields, SaveSettings &options)
 {
-    fields.field("__addExtensionIfNeeded", options.addExtensionIfNeeded);
     fields.field("__keepOriginalDate", options.keepOriginalDate);
     fields.field("__keepEXIF", options.keepEXIF);
     fields.field("__keepIPTC", options.keepIPTC);

@@ -25,7 +25,6 @@ public:
     // False for a name that has no options.
     bool fromParams(const QString &name, const ProcessParams &params);
 
-    bool addExtensionIfNeeded = true;
     bool keepOriginalDate = true;
     bool keepEXIF = true;
     bool keepIPTC = true;

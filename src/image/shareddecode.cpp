@@ -5,7 +5,6 @@
 #include "image/fileversion.h"
 #include "image/rareformats.h"
 #include "image/zovfrontend.h"
-#include "libzov/core/damagedfiles.h"
 #include "platform/trace.h"
 #include "widgets/diskanswer.h"
 

@@ -1,7 +1,6 @@
 #include "image/zovfileinfo.h"
 
 #include "image/bitmap.h"
-#include "libzov/core/damagedfiles.h"
 
 static ZOV_FILEINFO emptyRecord()
 {

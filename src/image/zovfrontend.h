@@ -17,8 +17,6 @@ class SaveSettings;
 
 namespace ZOV {
 
-using ProgressCallback = int (*)(int current, int total, void *data);
-
 // Loading and probing
 
 int load(const QString &path, ZOV_BITMAP *out, const LoadParams &params, ZovFileInfo *info);
@@ -42,11 +40,11 @@ bool isGhostscriptAvailable();
 QImage thumbnailImage(const QString &path, int width, int height, const ThumbLoadParams &params, ZovFileInfo *info);
 // Images, SVG, comics and the previews inside documents; not yet turned upright. The information tells of the file as
 // loadInfo() does, and has its metadata; the bitmap has none.
-bool loadThumbnailAny(const QString &path, ZOV_BITMAP *out, int width, int height, const ThumbLoadParams &params,
-    ZovFileInfo &info, const char *formatName = nullptr);
+bool loadThumbnailAny(
+    const QString &path, ZOV_BITMAP *out, int width, int height, const ThumbLoadParams &params, ZovFileInfo &info);
 // Only what the library reads.
-bool LoadThumbnail(const QString &path, ZOV_BITMAP *out, int width, int height, const ThumbLoadParams &params,
-    ZovFileInfo &info, const char *formatName = nullptr);
+bool LoadThumbnail(
+    const QString &path, ZOV_BITMAP *out, int width, int height, const ThumbLoadParams &params, ZovFileInfo &info);
 // The gamma and sharpening that the parameters ask for.
 void enhanceThumbnail(ZOV_BITMAP *bitmap, const ThumbLoadParams &params);
 bool loadVideoThumbnail(const QString &path, ZOV_BITMAP *out, qint64 *duration, int width, int height, int percent,
@@ -79,14 +77,12 @@ bool hasWriteOptions(int formatIndex);
 
 QString adobeRgbProfilePath();
 QString defaultCmykProfilePath();
-void applyInteropProfile(ZOV_BITMAP *bitmap, const LoadParams &params, bool convertNow);
+void applyInteropProfile(ZOV_BITMAP *bitmap, const LoadParams &params);
 
 // True when the image was turned or mirrored. A bitmap without metadata goes by those of the information.
-bool applyExifOrientation(ZOV_BITMAP *bitmap, ZovFileInfo *info, bool resetTag = false, int *transform = nullptr,
-    ProgressCallback progress = nullptr, void *progressData = nullptr);
+bool applyExifOrientation(ZOV_BITMAP *bitmap, ZovFileInfo *info, bool resetTag = false, int *transform = nullptr);
 // As the value 1 to 8 of an orientation tag asks for; the tag stays. False when nothing was done.
-bool turnUpright(
-    ZOV_BITMAP *bitmap, int orientation, ProgressCallback progress = nullptr, void *progressData = nullptr);
+bool turnUpright(ZOV_BITMAP *bitmap, int orientation);
 // A quick look at the XMP packet's text, which spares parsing most packets.
 bool xmpMentions(const ZOV_METADATA_BLOCK *blocks, const char *word);
 // From EXIF, else from XMP; 0 when neither has one.

@@ -41,7 +41,7 @@ static int loadWithLibrary(const QString &path, ZOV_BITMAP *out, const LoadParam
         loaded.setMetadata(zovCopyMetadataBlocks(out->metadata));
         loaded.info.flags |= ZOV_INFO_SIDECAR_MERGED;
     }
-    ZOV::applyInteropProfile(out, params, true);
+    ZOV::applyInteropProfile(out, params);
     noteReaderOrientation(out, loaded.info);
     if (params.applyOrientation)
         ZOV::applyExifOrientation(out, &loaded, params.resetOrientationTag, &loaded.loadTransform);

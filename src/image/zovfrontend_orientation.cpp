@@ -66,10 +66,9 @@ static int transformOf(int orientation)
     }
 }
 
-bool ZOV::turnUpright(ZOV_BITMAP *bitmap, int orientation, ProgressCallback progress, void *progressData)
+bool ZOV::turnUpright(ZOV_BITMAP *bitmap, int orientation)
 {
-    const auto rotate
-        = [&](int degrees) { return !zovRotate(bitmap, nullptr, degrees, nullptr, progress, progressData); };
+    const auto rotate = [&](int degrees) { return !zovRotate(bitmap, nullptr, degrees, nullptr); };
     const auto flipAndRotate = [&](int degrees) {
         if (zovFlipVertical(bitmap, nullptr))
             return false;
@@ -112,8 +111,7 @@ static int orientationAskedByReader(const ZOV_BITMAP *bitmap, const ZOV_FILEINFO
     return file.flags & ZOV_INFO_TURN_LEFT ? 8 : file.flags & ZOV_INFO_TURN_RIGHT ? 6 : 0;
 }
 
-bool ZOV::applyExifOrientation(
-    ZOV_BITMAP *bitmap, ZovFileInfo *info, bool resetTag, int *transform, ProgressCallback progress, void *progressData)
+bool ZOV::applyExifOrientation(ZOV_BITMAP *bitmap, ZovFileInfo *info, bool resetTag, int *transform)
 {
     const LoadOptions *options = LoadOptions::instance();
     // Asked anew each time: turning the bitmap replaces its own list.
@@ -123,12 +121,12 @@ bool ZOV::applyExifOrientation(
     int code = ZovFileInfo::NoTransform, applied = 1;
     const bool doneByReader = info && (info->info.flags & ZOV_INFO_ORIENTATION_APPLIED);
     if (const int asked = info && !doneByReader ? orientationAskedByReader(bitmap, info->info) : 0) {
-        turned = turnUpright(bitmap, asked, progress, progressData);
+        turned = turnUpright(bitmap, asked);
     } else if (int orientation = !doneByReader && options->useEXIFRotation ? orientationTag(blocks()) : 0) {
         bool liesOnItsSide = orientation >= 5;
         if (info && info->info.width != bitmap->width && shapesDisagree(bitmap, info->info))
             orientation = 0;
-        turned = turnUpright(bitmap, orientation, progress, progressData);
+        turned = turnUpright(bitmap, orientation);
         if (turned)
             applied = orientation;
         else if (orientation == 1 && info)

@@ -32,11 +32,11 @@ static bool isMarkedAdobeRgb(const ZOV_BITMAP *bitmap)
     return zovExifGetInteropIndex(bitmap->metadata, index) && !strncmp(index, "R03", 3);
 }
 
-void ZOV::applyInteropProfile(ZOV_BITMAP *bitmap, const LoadParams &params, bool convertNow)
+void ZOV::applyInteropProfile(ZOV_BITMAP *bitmap, const LoadParams &params)
 {
     if (!params.applyInteropProfile || zovFindIccBlock(bitmap->metadata) || !isMarkedAdobeRgb(bitmap))
         return;
-    if (convertNow && (params.zovParams.iccFlags & ZOV_ICC_CONVERT)) {
+    if (params.zovParams.iccFlags & ZOV_ICC_CONVERT) {
         zovConvertIcc(bitmap, QFile::encodeName(adobeRgbProfilePath()).constData(), nullptr, 1, 0, 0);
         return;
     }

@@ -8,7 +8,6 @@
 #include "image/filedescription.h"
 #include "image/films/videoframegenerator.h"
 #include "image/films/videograbbers.h"
-#include "libzov/core/damagedfiles.h"
 #include "libzov/core/pixellayout.h"
 #include "metadata/writing/photometadata.h"
 #include "platform/trace.h"
@@ -60,8 +59,8 @@ static void cutOffBlackBars(ZOV_BITMAP *bitmap, const ZOV_FILEINFO &file)
         zovCrop(bitmap, nullptr, &kept);
 }
 
-bool ZOV::LoadThumbnail(const QString &path, ZOV_BITMAP *out, int width, int height, const ThumbLoadParams &params,
-    ZovFileInfo &info, const char *formatName)
+bool ZOV::LoadThumbnail(
+    const QString &path, ZOV_BITMAP *out, int width, int height, const ThumbLoadParams &params, ZovFileInfo &info)
 {
     if (QDir::isRelativePath(path)
         || FileTypeManager::instance()->is(
@@ -74,8 +73,6 @@ bool ZOV::LoadThumbnail(const QString &path, ZOV_BITMAP *out, int width, int hei
     request.flags |= ZOV_LOAD_METADATA_TO_INFO; // the bitmap's tell of the thumbnail, which may have got another profile
     if (!params.fullSize && width > 0 && height > 0)
         request.flags |= ZOV_LOAD_REDUCED;
-    if (formatName)
-        request.formatIndex = zovGetFormatIndexByName(formatName);
     request.requestedWidth = width;
     request.requestedHeight = height;
 
@@ -94,7 +91,7 @@ bool ZOV::LoadThumbnail(const QString &path, ZOV_BITMAP *out, int width, int hei
         zovChangeColorDepth(out, nullptr, ZOV_TO_RGBA);
     if (params.correctAspect)
         makePixelsSquare(out, height);
-    applyInteropProfile(out, params.loadParams, true);
+    applyInteropProfile(out, params.loadParams);
     zovFreeMetadataBlocks(&out->metadata);
     // Many readers tell only of the picture that they have chosen for the thumbnail. Those of photos tell of the file, and
     // photos come in thousands.
@@ -119,8 +116,8 @@ void ZOV::enhanceThumbnail(ZOV_BITMAP *bitmap, const ThumbLoadParams &params)
     zovSharpen(bitmap, nullptr, nullptr, params.sharpen);
 }
 
-bool ZOV::loadThumbnailAny(const QString &path, ZOV_BITMAP *out, int width, int height, const ThumbLoadParams &params,
-    ZovFileInfo &info, const char *formatName)
+bool ZOV::loadThumbnailAny(
+    const QString &path, ZOV_BITMAP *out, int width, int height, const ThumbLoadParams &params, ZovFileInfo &info)
 {
     *out = {};
     if (QDir::isRelativePath(path))
@@ -130,7 +127,7 @@ bool ZOV::loadThumbnailAny(const QString &path, ZOV_BITMAP *out, int width, int 
     const bool loaded
         = (FileTypeManager::instance()->is(picture, FileTypeManager::Svg) && loadSvg(picture, out, &info, width))
         || (loadDocumentPreview(picture, out, width, height) && (loadInfo(picture, info, true), true))
-        || LoadThumbnail(picture, out, width, height, params, info, formatName);
+        || LoadThumbnail(picture, out, width, height, params, info);
     if (loaded && cover)
         cover.describeComic(info);
     if (loaded)
@@ -171,7 +168,7 @@ static bool grabWithoutPlayer(const QString &path, ZOV_BITMAP *out, int width, i
     const FileTypeManager *types = FileTypeManager::instance();
     const bool grabbed
         = (types->is(path, FileTypeManager::Mpeg | FileTypeManager::Avi) && grabVideoFrameAt(path, out, percent))
-        || (types->is(path, FileTypeManager::Mpeg) && loadMpegPluginThumbnail(path, out, false));
+        || (types->is(path, FileTypeManager::Mpeg) && loadMpegPluginThumbnail(path, out));
     if (!grabbed)
         return grabVideoFrameFfmpeg(path, out, width, height, percent);
     zovResizeFit(out, nullptr, width, height, ZOV_FIT_KEEP_RATIO, ZOV_RESIZE_TRIANGLE);

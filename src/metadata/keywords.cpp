@@ -10,10 +10,7 @@ QStringList iptcKeywordsOf(const ZOV_METADATA_BLOCK *blocks)
 {
     IptcRecord record;
     readIptcRecord(blocks, &record, IptcUtf8);
-    QStringList keywords;
-    for (const QByteArray &value : iptcValues(&record, IptcKeywords))
-        keywords.append(QString::fromUtf8(value));
-    return keywords;
+    return iptcTexts(&record, IptcKeywords);
 }
 
 QString keywordPath(QString keyword, const MetadataUpdateOptions &options)

@@ -25,6 +25,5 @@ bool setFileTimes(const QString &path, quint64 accessed, quint64 modified);
 bool isHiddenFile(const QString &path);
 
 quint64 fileTime(const QDateTime &time);
-QDateTime fromFileTime(quint64 time);
 
 } // namespace platform

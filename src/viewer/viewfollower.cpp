@@ -1,7 +1,6 @@
 #include "viewer/viewfollower.h"
 
 #include "core/pathparts.h"
-#include "libzov/core/damagedfiles.h"
 #include "viewer/abstractviewwindow.h"
 #include "viewer/viewedits.h"
 #include "viewer/viewfilelist.h"

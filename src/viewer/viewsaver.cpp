@@ -16,8 +16,6 @@
 #include "items/operations/filewriters.h"
 #include "items/operations/itemprocess.h"
 #include "items/operations/markwriter.h"
-#include "libzov/core/damagedfiles.h"
-#include "libzov/core/filecontents.h"
 #include "libzov/core/resultlook.h"
 #include "tools/transfer/dlgexport.h"
 #include "viewer/abstractviewwindow.h"

@@ -24,11 +24,11 @@ void ModelMenu::rebuild()
     if (prePopulated())
         addSeparator();
     if (itemModel)
-        fill(this, root, maxRows == -1 ? -1 : maxRows - 1);
+        fill(this, root);
     postPopulated();
 }
 
-void ModelMenu::fill(QMenu *target, const QModelIndex &parent, int rowLimit)
+void ModelMenu::fill(QMenu *target, const QModelIndex &parent)
 {
     if (showParentItem && parent.isValid() && parent != root) {
         QAction *entry = addEntry(target, parent);
@@ -37,7 +37,7 @@ void ModelMenu::fill(QMenu *target, const QModelIndex &parent, int rowLimit)
         entry->setFont(bold);
     }
     const int rows = itemModel->rowCount(parent);
-    for (int row = 0; row < rows && row != rowLimit; ++row) {
+    for (int row = 0; row < rows; ++row) {
         const QModelIndex index = itemModel->index(row, 0, parent);
         if (itemModel->hasChildren(index) && hasSubmenu(index))
             addSubmenu(target, index);
@@ -56,7 +56,7 @@ void ModelMenu::addSubmenu(QMenu *target, const QModelIndex &index)
     connect(submenu, &QMenu::aboutToShow, this, [this, submenu] {
         const QModelIndex parent = indexOf(submenu->menuAction());
         if (submenu->isEmpty() && parent.isValid())
-            fill(submenu, parent, -1);
+            fill(submenu, parent);
     });
 }
 

@@ -14,8 +14,6 @@ public:
     QAbstractItemModel *model() const { return itemModel; }
     void setModel(QAbstractItemModel *model) { itemModel = model; }
     void setRootIndex(const QModelIndex &index) { root = index; }
-    // The top level lists one row less than this; -1 lists all.
-    void setMaxRows(int rows) { maxRows = rows; }
     void setHoverRole(int role) { hoverRole = role; }
     // Each submenu starts with a bold entry for its own row.
     void setShowParentItem(bool show) { showParentItem = show; }
@@ -33,13 +31,12 @@ protected:
 
 private:
     void rebuild();
-    void fill(QMenu *target, const QModelIndex &parent, int rowLimit);
+    void fill(QMenu *target, const QModelIndex &parent);
     void addSubmenu(QMenu *target, const QModelIndex &index);
     QAction *addEntry(QMenu *target, const QModelIndex &index);
     void onTriggered(QAction *action);
     void onHovered(QAction *action);
 
-    int maxRows = 7;
     int hoverRole = Qt::DisplayRole;
     QAbstractItemModel *itemModel = nullptr;
     QPersistentModelIndex root;

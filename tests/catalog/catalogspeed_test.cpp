@@ -105,7 +105,7 @@ private slots:
         int found = 0;
         const double thumbnail = medianMs("one thumbnail", 501, [&](int run) {
             ZovScopedBitmap bitmap;
-            found += db->readThumbnail(900 * (run + 1), &bitmap);
+            found += CDB::decodeThumbnail(db->readThumbnailText(900 * (run + 1)), &bitmap);
         });
         QCOMPARE(found, 501);
         const double folder = medianMs("the files of a folder", 501,

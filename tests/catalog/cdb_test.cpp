@@ -39,7 +39,7 @@ class CdbTest : public QObject {
     static bool hasThumbnail(CDB *db, int imageId)
     {
         ZovScopedBitmap bitmap;
-        return db->readThumbnail(imageId, &bitmap) && bitmap.width == 9;
+        return CDB::decodeThumbnail(db->readThumbnailText(imageId), &bitmap) && bitmap.width == 9;
     }
 
 private slots:
@@ -284,23 +284,23 @@ private slots:
         QCOMPARE(db->addAlbum("Trip"), -1);
 
         const int family = 3, pets = 5;
-        QCOMPARE(namesOf(db->getImagesWithTags({ family, pets }, {}, true, 0, {})), "both");
-        QCOMPARE(namesOf(db->getImagesWithTags({ family, pets }, {}, false, 2, "/p/")), "both family");
-        QCOMPARE(namesOf(db->getImagesWithTags({ family }, { pets }, false, 0, {})), "family");
+        QCOMPARE(namesOf(db->getImagesByFilter({}, {}, { family, pets }, {}, false, true, 0, {})), "both");
+        QCOMPARE(namesOf(db->getImagesByFilter({}, {}, { family, pets }, {}, false, false, 2, "/p/")), "both family");
+        QCOMPARE(namesOf(db->getImagesByFilter({}, {}, { family }, { pets }, false, false, 0, {})), "family");
         QCOMPARE(namesOf(db->getImagesWithTag(-1, 1, "/p/")), "none");
         QCOMPARE(namesOf(db->getImagesByFilter({ 4, 5 }, { 2 }, {}, {}, false, true, 0, {})), "none");
         QCOMPARE(namesOf(db->getImagesByFilter({ 5 }, {}, { family }, {}, false, false, 0, {})), "both family pets");
         QCOMPARE(namesOf(db->getImagesByFilter({ 5 }, {}, { family, pets }, {}, false, true, 0, {})), "both");
         QCOMPARE(namesOf(db->getImagesByFilter({ 5 }, {}, { family }, { pets }, false, false, 0, {})), "family");
         QCOMPARE(namesOf(db->getImagesByFilter({}, { 2 }, {}, {}, true, false, 0, {})), "family none");
-        QCOMPARE(namesOf(db->getTaggedImagesInFolder(0, {})), "family");
+        QCOMPARE(namesOf(db->getTaggedImages()), "family");
         QVERIFY(!db->getAlbumImages(album).value(0).entry.tagged);
         QVERIFY(db->getFolderImages("/p/", true).value("/p/sub/family").tagged);
-        QCOMPARE(db->searchByKeywords("/p/", true, "^fam", true).size(), 2);
-        QCOMPARE(db->searchByKeywords("/p/", false, "FAMILY", false).size(), 1);
-        QCOMPARE(db->searchByKeywords("/x/", false, "Family+pets+'", true).size(), 1);
+        QCOMPARE(db->searchByKeywords("/p/", true, "^fam").size(), 2);
+        QCOMPARE(db->searchByKeywords("/p/", false, "FAMILY").size(), 1);
+        QCOMPARE(db->searchByKeywords("/x/", false, "Family+pets+'").size(), 1);
         db->renameTag(pets, "\u00c4pfel");
-        QCOMPARE(db->searchByKeywords("/x/", false, "family+\u00c4pfel", true).size(), 1);
+        QCOMPARE(db->searchByKeywords("/x/", false, "family+\u00c4pfel").size(), 1);
         db->renameTag(pets, "Pets");
         QCOMPARE(db->getCommonTags(family).value(0).label, "Pets");
     }

@@ -191,7 +191,7 @@ private slots:
         options.saveSettings.JPEGQuality = 61;
         options.write("Load", &store);
         options.saveSettings.writeSave("Save", &store);
-        QCOMPARE(store.allKeys().filter("Save/").size(), 66);
+        QCOMPARE(store.allKeys().filter("Save/").size(), 65);
         QVERIFY(!store.contains("Load/GIFFullLoading"));
 
         LoadOptions read;

@@ -175,6 +175,62 @@ private slots:
         }
     }
 
+    // Notes and settings in places that only formats of their kind have
+    void whatRareFormatsSayIsNamed()
+    {
+        const auto chunk = [](const char *type, const QByteArray &content) {
+            return type + QByteArray::fromHex("000000").append(char(content.size())) + content;
+        };
+        const auto iff = [&](const QByteArray &more) {
+            return "FORM" + QByteArray::fromHex("00000060") + "ILBM"
+                + chunk("BMHD", QByteArray::fromHex("0010 0001 0000 0000 01 00 00 00 0000 0a0b 0010 0001")) + more
+                + chunk("BODY", "ab");
+        };
+        const auto card = [](const char *text) { return QByteArray(text).leftJustified(80); };
+        const auto fits = [&](const char *note) {
+            return (card("SIMPLE  = T") + card("BITPIX  = 8") + card("NAXIS   = 2") + card("NAXIS1  = 2")
+                       + card("NAXIS2  = 2") + card(note) + card("END"))
+                       .leftJustified(2880)
+                + QByteArray(2880, 7);
+        };
+        const auto brush = [](const QByteArray &name) {
+            return QByteArray::fromHex("000000").append(char(28 + name.size()))
+                + QByteArray::fromHex("00000002 00000001 00000001 00000001") + "GIMP" + QByteArray(4, 0) + name + 'a';
+        };
+        const auto jpeg = [](const QByteArray &more) { // with the settings of a web page's pictures
+            const QByteArray settings = "Ducky" + QByteArray::fromHex("0001 0004 0000003c") + more + QByteArray(2, 0);
+            return encoded(noise(8, 8), "JPG")
+                .insert(2, QByteArray::fromHex("ffec 00").append(char(2 + settings.size())) + settings);
+        };
+        const QByteArray pixel = QByteArray::fromHex("01da 0001 0002 0001 0001 0001").leftJustified(512, 0) + 'a';
+        const QByteArray light = "\n\n-Y 1 +X 1\nabcd", colors = "\", \"a c #ff0000\", \"a\" };";
+        const struct {
+            const char *name;
+            QByteArray plain, telling;
+        } cases[] = {
+            { "a.jpg", jpeg({}), jpeg(QByteArray::fromHex("0002 000a 00000003 0048 0069 0021")) },
+            { "a.sgi", pixel, QByteArray(pixel).replace(24, 7, "Harbour") },
+            { "a.iff", iff({}), iff(chunk("AUTH", "Ann ")) },
+            { "a.fits", fits("HISTORY Created by pnmtofits."), fits("COMMENT Seen from the harbour") },
+            { "a.gbr", brush({}), brush("Ann") },
+            { "a.hdr", "#?RADIANCE\nFORMAT=32-bit_rle_rgbe" + light, "#?RADIANCE\nEXPOSURE=2.5" + light },
+            { "a.xpm", "/* XPM */ static char *a[] = { \"1 1 1 1" + colors,
+                "/* XPM */ static char *a[] = { \"1 1 1 1 0 0" + colors },
+        };
+        for (const auto &c : cases) {
+            for (const bool tells : { false, true }) {
+                const QString path = folder.filePath(c.name);
+                QVERIFY(writeFile(path, tells ? c.telling : c.plain));
+                ZovFileInfo info;
+                QVERIFY2(ZOV::readInfo(path, info) == ZOV_OK, c.name);
+                ZOV_SAVE_PARAMS params;
+                zovSetDefaultSaveParams(&params);
+                const uint losses = Loss::of(info, nullptr, params) & (Loss::SomeMetadata | Loss::Unknown);
+                QVERIFY2(losses == (tells ? uint(Loss::SomeMetadata) : 0), c.name);
+            }
+        }
+    }
+
     // The player stops somewhere. Whoever converts all frames must not.
     void everyFrameCounts()
     {

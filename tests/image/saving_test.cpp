@@ -120,6 +120,9 @@ private slots:
                 const int status = ZOV::saveWithSettings(folder.filePath("photo"), platform::WriteAs::ownFile(),
                     bitmap.zovBitmap(), format, LoadOptions::instance()->saveSettings);
                 QVERIFY2(status == ZOV_OK, name + ": " + zovGetStatusText(status));
+                // Whoever gets the file learns nothing of the user's disk.
+                const QByteArray place = QFileInfo(folder.path()).fileName().toUtf8();
+                QVERIFY2(!readFile(folder.filePath("photo")).contains(place), name);
             }
         }
     }

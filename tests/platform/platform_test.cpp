@@ -157,7 +157,7 @@ private slots:
         QCOMPARE(stamp.modified, modified);
         QCOMPARE(stamp.accessed, modified + 9);
         QCOMPARE(stamp.attributes, int(readOnlyFile));
-        QCOMPARE(fromFileTime(stamp.modified), QFileInfo(path).lastModified());
+        QCOMPARE(fileTime(QFileInfo(path).lastModified()), modified / 10000 * 10000); // whole milliseconds
 
         int error = 0;
         QVERIFY(!readFileStamp(folder.filePath("missing"), &stamp, &error));

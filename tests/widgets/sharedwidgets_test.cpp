@@ -208,7 +208,7 @@ private slots:
         QSignalSpy activated(&menu, &ModelMenu::activated);
         for (int time = 1; time <= 2; ++time) {
             menu.popup(QPoint(10, 10));
-            QCOMPARE(menu.actions().size(), 6);
+            QCOMPARE(menu.actions().size(), model.rowCount());
             QMenu *submenu = menu.actions().first()->menu();
             QVERIFY(submenu->isEmpty());
             menu.setActiveAction(submenu->menuAction());

@@ -274,17 +274,6 @@ QStringList ArchiveReader::extractEntries(const QStringList &innerPaths, const Q
     return paths;
 }
 
-QStringList ArchiveReader::extractAll(const QString &folder)
-{
-    QStringList paths;
-    for (ArchiveEntryIterator iterator = begin(); !iterator.atEnd() && !damaged; nextEntry(iterator)) {
-        paths.append(currentEntry(iterator).path);
-        damaged = extractToFile(iterator, folder).isEmpty();
-    }
-    close();
-    return damaged ? QStringList() : paths;
-}
-
 QString extractArchivePath(const QString &archivePath)
 {
     QString first;

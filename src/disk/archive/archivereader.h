@@ -45,7 +45,7 @@ public:
     ~ArchiveReader();
 
     bool isOpen() const { return handle; }
-    bool isDamaged() const { return damaged; } // a walk broke off before the end
+    bool isDamaged() const { return damaged; }       // a walk broke off before the end
     bool needsPassword() const { return encrypted; } // an entry passed so far can't be extracted
     void close();
 
@@ -70,8 +70,6 @@ public:
     // Entries of one inner folder, subfolders with all in them, side by side into the folder. One pass serves all,
     // since most formats can only be unpacked from their start. An empty path for each that did not come out whole.
     QStringList extractEntries(const QStringList &innerPaths, const QString &folder);
-    // The paths of all entries; empty when any of them failed. Closes the reader.
-    QStringList extractAll(const QString &folder);
 
 private:
     Q_DISABLE_COPY(ArchiveReader)

@@ -241,11 +241,9 @@ bool DescriptionFile::renameEntry(const QString &oldName, const QString &newName
     return true;
 }
 
-void DescriptionFile::setCurrentFile(const QString &path, bool preferUtf8)
+void DescriptionFile::setCurrentFile(const QString &path)
 {
-    currentFile = enterFolderOf(path, preferUtf8);
-    if (preferUtf8 && !path.contains('/'))
-        utf8 = true;
+    currentFile = enterFolderOf(path, false);
 }
 
 QString DescriptionFile::currentDescription()

@@ -28,7 +28,7 @@ public:
     QString path() const;
     bool isEmpty() const { return entries.isEmpty(); }
 
-    void setCurrentFile(const QString &path, bool preferUtf8 = false);
+    void setCurrentFile(const QString &path);
     QString currentDescription();
 
     // The file is written in UTF-8 with a byte-order mark.

@@ -98,7 +98,7 @@ bool grabVideoFrameAt(const QString &path, ZOV_BITMAP *bitmap, int percent)
     return true;
 }
 
-bool loadMpegPluginThumbnail(const QString &path, ZOV_BITMAP *bitmap, bool rgb)
+bool loadMpegPluginThumbnail(const QString &path, ZOV_BITMAP *bitmap)
 {
     char folder[ZOV_PATH_SIZE];
     zovGetPluginFolder(folder);
@@ -117,15 +117,11 @@ bool loadMpegPluginThumbnail(const QString &path, ZOV_BITMAP *bitmap, bool rgb)
         return false;
     int32_t width = 0, height = 0;
     getDimension(film.get(), &width, &height);
-    if (!zovAllocateBitmap(bitmap, rgb ? ZOV_RGB : ZOV_BGR, 4, width, height))
+    if (!zovAllocateBitmap(bitmap, ZOV_BGR, 4, width, height))
         return false;
     if (!getNextFrame(film.get(), bitmap->data)) {
         zovFreeBitmap(bitmap);
         return false;
-    }
-    if (rgb) {
-        zovSwapChannels(bitmap, nullptr, nullptr, 1);
-        zovFlipVertical(bitmap, nullptr);
     }
     return true;
 }

@@ -14,4 +14,4 @@ bool grabVideoFrameFfmpegAt(const QString &path, ZOV_BITMAP *bitmap, int width, 
 bool grabVideoFrameAt(const QString &path, ZOV_BITMAP *bitmap, int percent);
 
 // The first frame, through the library "mpeg" if the user has put one into the plug-in folder.
-bool loadMpegPluginThumbnail(const QString &path, ZOV_BITMAP *bitmap, bool rgb);
+bool loadMpegPluginThumbnail(const QString &path, ZOV_BITMAP *bitmap);

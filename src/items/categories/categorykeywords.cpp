@@ -19,9 +19,8 @@ static QList<KeywordChange> changesOf(const QHash<int, QString> &former, const s
             changed[tag.key()] = name;
     }
     CDB *catalog = CDB::instance();
-    const QList<CatalogFileEntry> files = changed.isEmpty()
-        ? QList<CatalogFileEntry>()
-        : catalog->getImagesWithTags(changed.keys(), {}, false, CDB::WholeCatalog, QString());
+    const QList<CatalogFileEntry> files
+        = changed.isEmpty() ? QList<CatalogFileEntry>() : catalog->getImagesWithTags(changed.keys());
     QVector<int> imageIds;
     for (const CatalogFileEntry &file : files)
         imageIds.append(file.entry.imageId);

@@ -48,11 +48,14 @@ public:
     void editCategoryById(QWidget *parentWidget, int tagId);
     void moveCategories(QWidget *parentWidget, const QList<QPersistentModelIndex> &indexes);
     void mergeCategories(QWidget *parentWidget, const QList<QPersistentModelIndex> &indexes);
-    // Only the question, with what else goes.
+    // Asks before categories are deleted, and says how many below them go too and how many files lose one. After a Yes
+    // the user may also have their keywords taken out of the files, which is done here. The caller deletes the
+    // categories.
     bool confirmDeletion(
         QWidget *parentWidget, const QString &title, const QString &question, const QList<int> &tagIds);
 
-    // Says so when the parent has another category of that name. Else it is empty.
+    // Why this category can't be called that below that parent, for the user: another one there has the name, or a "|"
+    // in it would split it into two levels. Empty when it can. `tagId` may keep the name that it has.
     QString refusalOfName(const CategoryNode *parent, const QString &label, int tagId) const;
 
     // The two halves of a move by dragging. The manager takes the dropped copy, also when it refuses it.
@@ -110,8 +113,8 @@ private:
     void insertCopies(const CategoryNode *fresh, CategoryNode *live, int first, int last);
     void insertNode(CategoryNode *parent, CategoryNode *node, int row);
     void moveToSortedRow(CategoryNode *node);
-    void replaceKeywords(QWidget *parentWidget, const QList<CatalogFileEntry> &files, const QVector<int> &tagIds,
-        int targetId);
+    void replaceKeywords(
+        QWidget *parentWidget, const QList<CatalogFileEntry> &files, const QVector<int> &tagIds, int targetId);
     void moveBelow(CategoryNode *node, CategoryNode *parent);
     void remember(CategoryNode *subtree);
     void forget(CategoryNode *subtree);

@@ -114,8 +114,7 @@ void CategoryManager::mergeCategories(QWidget *parentWidget, const QList<QPersis
         = ids.isEmpty() ? std::nullopt : DlgKeywordTree::select(parentWidget, ids, DlgKeywordTree::MergeTarget);
     if (!target)
         return;
-    const QList<CatalogFileEntry> files
-        = CDB::instance()->getImagesWithTags(ids, {}, false, CDB::WholeCatalog, QString());
+    const QList<CatalogFileEntry> files = CDB::instance()->getImagesWithTags(ids);
     CDB::instance()->mergeTags(ids, *target);
     updateCountsFor({});
     replaceKeywords(parentWidget, files, ids.toVector(), *target);
@@ -134,8 +133,7 @@ bool CategoryManager::confirmDeletion(
     QWidget *parentWidget, const QString &title, const QString &question, const QList<int> &tagIds)
 {
     const QHash<int, QString> deleted = keywordsBelow(tagIds);
-    const int files
-        = CDB::instance()->getImagesWithTags(deleted.keys(), {}, false, CDB::WholeCatalog, QString()).size();
+    const int files = CDB::instance()->getImagesWithTags(deleted.keys()).size();
     const int subcategories = deleted.size() - QSet<int>(tagIds.begin(), tagIds.end()).size();
     if (!confirmWarning(parentWidget, title,
             question + "\n\n" + tr("Subcategories that will be deleted, too: %1").arg(subcategories) + '\n'

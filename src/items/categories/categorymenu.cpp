@@ -4,7 +4,6 @@
 
 CategoryMenu::CategoryMenu(QWidget *parent) : ModelMenu(parent)
 {
-    setMaxRows(-1);
     setShowParentItem(true);
     connect(this, &ModelMenu::activated, this, &CategoryMenu::onActivated);
 }

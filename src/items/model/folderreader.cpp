@@ -116,7 +116,7 @@ static QList<CatalogFileEntry> findImages(const CatalogRequest &request)
     case CatalogRequest::Album:
         return catalog->getAlbumImages(request.albumId);
     case CatalogRequest::TaggedFiles:
-        return catalog->getTaggedImagesInFolder(CDB::WholeCatalog, QString());
+        return catalog->getTaggedImages();
     }
     // "Excellent" and "Red" alone always mean the photos that are both.
     const bool matchAll = request.matchAll || (!request.tagged && request.tagIds.isEmpty());

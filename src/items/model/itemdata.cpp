@@ -6,6 +6,7 @@
 #include "core/mythumbsettings.h"
 #include "disk/sidefiles/sidefile.h"
 #include "disk/sidefiles/sortfile.h"
+#include "image/documentpreview.h"
 #include "items/model/itemdetails.h"
 #include "items/operations/writtenfile.h"
 #include "items/thumbnails/thumbloadresult.h"
@@ -213,7 +214,7 @@ bool ItemData::passesFilter(quint32 filter, bool byExtension) const
     if (type & Type::Audio)
         return filter & ShowAudio;
     if (type & Type::Archive)
-        return hasExtension(name, { "cbr", "cbz" }) || (filter & ShowArchives);
+        return isComicArchive(name) || (filter & ShowArchives);
     if (type & Type::PostScript)
         return filter & ShowDocuments;
     if (type & Type::Text)

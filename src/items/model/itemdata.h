@@ -24,7 +24,6 @@ class QRegExp;
 class TemplateFileCache;
 class XmpMetadata;
 struct CatalogEntry;
-struct MetadataUpdateOptions;
 struct TemplateData;
 struct ThumbLoadResult;
 struct WrittenFile;
@@ -202,7 +201,7 @@ public:
     QString iptcValue(int dataset) const;
     bool iptcMatches(const QRegExp &pattern) const;
     bool xmpMatches(const QRegExp &pattern) const; // reads the file
-    QList<FaceRegion> faceRegions(const MetadataUpdateOptions &options) const;
+    QList<FaceRegion> faceRegions() const;
     // rating | label << 8. Any thread.
     static int ratingLabelFromXmp(const ZovFileInfo &info, bool hasXmp);
 

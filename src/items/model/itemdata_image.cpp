@@ -56,10 +56,7 @@ static QString takeText(char *text)
 
 static QStringList iptcList(const ZOV_IPTC *record, int dataset)
 {
-    QStringList texts;
-    for (const QByteArray &value : record ? iptcValues(record, dataset) : QByteArrayList())
-        texts.append(QString::fromUtf8(value));
-    return texts;
+    return record ? iptcTexts(record, dataset) : QStringList();
 }
 
 const QImage *ItemData::thumbnail() const
@@ -398,7 +395,7 @@ bool ItemData::xmpMatches(const QRegExp &pattern) const
     return std::any_of(values.begin(), values.end(), [&](const QString &value) { return pattern.indexIn(value) >= 0; });
 }
 
-QList<FaceRegion> ItemData::faceRegions(const MetadataUpdateOptions &) const
+QList<FaceRegion> ItemData::faceRegions() const
 {
     return isFileOnDisk() ? XmpMetadata(readMetadata(filePath()).blocks).regions() : QList<FaceRegion>();
 }

@@ -168,7 +168,6 @@ public:
     void replaceItems(const Items &items);
     void copyFrom(const ItemModel &other);
     void setFileList(const QStringList &files, const QString &title);
-    void setFileItems(const std::vector<std::string> &utf8Paths, const QString &title);
     void setCatalogRequest(const CatalogRequest &request, const QString &title);
     void addFiles(const QStringList &paths, int afterRow = -1, bool filterAndSort = false);
     void removeShownItems();

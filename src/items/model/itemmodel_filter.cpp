@@ -98,8 +98,7 @@ ItemModel::Items ItemModel::quickFiltered(const Items &items) const
     TextSearch search{ QRegExp(composed(quickText), Qt::CaseInsensitive), MyThumbSettings::instance()->searchFlags,
         {} };
     if (!quickText.isEmpty() && (search.places & InCategories) && showsFolder() && !items.isEmpty()) {
-        const QList<int> ids
-            = CDB::instance()->searchByKeywords(path, currentMode == SubfoldersMode, quickText, true);
+        const QList<int> ids = CDB::instance()->searchByKeywords(path, currentMode == SubfoldersMode, quickText);
         search.imagesByCategory = QSet<int>(ids.begin(), ids.end());
     }
     return filtered(listFiltered(items), [&](const ItemData *item) {

@@ -286,14 +286,6 @@ void ItemModel::setFileList(const QStringList &files, const QString &title)
     setItems(found ? found->take() : Items());
 }
 
-void ItemModel::setFileItems(const std::vector<std::string> &utf8Paths, const QString &title)
-{
-    QStringList files;
-    for (const std::string &file : utf8Paths)
-        files.append(QString::fromStdString(file));
-    setFileList(files, title);
-}
-
 void ItemModel::setCatalogRequest(const CatalogRequest &catalogRequest, const QString &title)
 {
     const CatalogRequest wanted = catalogRequest; // it may be our own, which setMode resets

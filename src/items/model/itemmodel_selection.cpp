@@ -5,6 +5,7 @@
 #include "core/appsettings.h"
 #include "core/pathparts.h"
 #include "disk/sidefiles/companionfiles.h"
+#include "disk/sidefiles/sidefile.h"
 #include "items/model/itemmimedata.h"
 #include "platform/fileaddress.h"
 #include "platform/trace.h"
@@ -38,10 +39,11 @@ int itemCapabilities(const ItemData *item)
     return byPlace(possible & ~missingByContent(*item), item->isArchiveEntry());
 }
 
-// Among photos, their sidecars say nothing about what can be done: the commands pass them over.
+// Among photos, their sidecars and backups say nothing about what can be done: the commands pass them over.
 static bool isPassedOver(const ItemData &item)
 {
-    return !item.isDir() && !item.ensureInfo() && accompaniesPictures(item.fileName());
+    const QString name = item.fileName();
+    return !item.isDir() && (isBackup(name) || (!item.ensureInfo() && accompaniesPictures(name)));
 }
 
 int ItemModel::selectionCapabilities(const QModelIndexList &indexes) const

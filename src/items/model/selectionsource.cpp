@@ -73,11 +73,9 @@ SelectionSource::Group SelectionSource::chooseGroup(int flags) const
     return box.clickedButton() == selected ? SelectedGroup : box.clickedButton() == tagged ? TaggedGroup : NoGroup;
 }
 
-ItemSelection SelectionSource::selectionAsk(int flags, int *count, bool persistent) const
+ItemSelection SelectionSource::select(int flags, bool persistent) const
 {
     ItemSelection selection;
-    if (count)
-        *count = 0;
     const QPointer<ItemModel> files = model();
     const Group group = files ? chooseGroup(flags) : NoGroup;
     if (group == NoGroup || !files)
@@ -94,21 +92,9 @@ ItemSelection SelectionSource::selectionAsk(int flags, int *count, bool persiste
         const QModelIndex index = files->index(row);
         selection.append(persistent ? ItemSelection::Item(QPersistentModelIndex(index)) : ItemSelection::Item(index));
     }
-    if (count)
-        *count = selection.count();
     if (flags & WithCompanions)
         files->addCompanions(selection, persistent);
     return selection;
-}
-
-ItemSelection SelectionSource::selectionWithCount(int flags, int *count) const
-{
-    return selectionAsk(flags, count, false);
-}
-
-ItemSelection SelectionSource::persistentSelection(int flags, int *count) const
-{
-    return selectionAsk(flags, count, true);
 }
 
 QStringList SelectionSource::filePaths(int flags) const

@@ -30,11 +30,10 @@ public:
     {
     }
 
-    // Never holds "..". count is the number of entries without the companions. Take persistent
-    // indexes whenever a dialog or a job runs before the list is used: rows shift meanwhile.
-    ItemSelection selectionAsk(int flags, int *count = nullptr, bool persistent = false) const;
-    ItemSelection selectionWithCount(int flags, int *count = nullptr) const;
-    ItemSelection persistentSelection(int flags, int *count = nullptr) const;
+    // Neither holds "..". Take the persistent one whenever a dialog or a job runs before the list is used: rows shift
+    // meanwhile.
+    ItemSelection selectionAsk(int flags) const { return select(flags, false); }
+    ItemSelection persistentSelection(int flags) const { return select(flags, true); }
 
     QStringList filePaths(int flags) const;
     QStringList openWithFiles(int flags) const; // archive entries are extracted
@@ -49,6 +48,7 @@ public:
 private:
     enum Group { NoGroup, SelectedGroup, TaggedGroup };
     Group chooseGroup(int flags) const;
+    ItemSelection select(int flags, bool persistent) const;
 
     QItemSelectionModel *source;
 };

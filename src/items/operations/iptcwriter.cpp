@@ -73,10 +73,6 @@ bool composeIptcRecord(const IptcFields &fields, const TemplateData &file, int m
     expandDatePlaceholder(context.path, context.metadataList(), result, IptcReleaseDate, IptcReleaseTime);
     if (flags & IptcWriteOptions::OnlyNewValues)
         return iptcValues(result, IptcKeywords) != iptcValues(&fileValues, IptcKeywords);
-    // An editor shows the first author alone.
-    const QByteArrayList authors = iptcValues(&fileValues, IptcByline);
-    if (!authors.isEmpty() && iptcValues(result, IptcByline) == authors.mid(0, 1))
-        setIptcValues(result, IptcByline, authors);
 
     zovIptcMergeSelected(result, &fileValues, flags);
     for (int dataset : iptcListDatasets) {

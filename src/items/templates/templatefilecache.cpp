@@ -75,7 +75,7 @@ qint64 TemplateFileCache::fileSize(const QString &path)
 QString TemplateFileCache::annotation(const QString &path)
 {
     return cached(entry(path).annotation, [&] {
-        descriptions.setCurrentFile(path, false);
+        descriptions.setCurrentFile(path);
         return descriptions.currentDescription();
     });
 }

@@ -6,7 +6,6 @@
 #include "disk/archive/archivefeed.h"
 #include "image/loadoptions.h"
 #include "image/zovfrontend.h"
-#include "libzov/core/damagedfiles.h"
 #include "platform/shell.h"
 #include "platform/trace.h"
 

@@ -1,7 +1,6 @@
 // How a reader accounts for all that it finds in a file, so that nobody deletes or replaces the file for its picture alone.
 #pragma once
 
-#include "libzov/core/filecontents.h"
 #include "libzov/core/stream.h"
 #include "libzov/core/zovtypes.h"
 
@@ -9,7 +8,8 @@
 // container finds it. Nobody has to tell what is worthless without its file.
 class ZovAccount {
 public:
-    explicit ZovAccount(bool isWanted = false)
+    ZovAccount() = default;
+    explicit ZovAccount(bool isWanted)
         : wanted(isWanted)
     {
     }
@@ -37,7 +37,7 @@ public:
 
 private:
     static constexpr int64_t mostStrayBytes = 16, mostMetadata = 65536;
-    bool wanted;
+    bool wanted = false;
     int64_t unknownBytes = 0;
     bool hasData = false;
     bool hasFilm = false;

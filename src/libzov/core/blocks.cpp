@@ -1,5 +1,4 @@
 #include "libzov/core/bytereader.h"
-#include "libzov/core/filecontents.h"
 #include "libzov/core/storedtexts.h"
 #include "libzov/core/zov.h"
 

@@ -70,11 +70,11 @@ int ZovFileReplacement::commitSamePicture()
     return same ? commit() : ZOV_CORRUPT;
 }
 
-int ZovFileReplacement::commitPicture(const ZovWrittenPicture &written)
+int ZovFileReplacement::commitPicture(const ZovWrittenPicture &written, bool mustOpen)
 {
-    // What takes no file's place costs nothing more. Who writes into a file without a name looks by himself.
+    // A file without a name is the caller's, who knows what it is for.
     const bool replaces = !platform::isNamelessFile(target) && access(target.c_str(), F_OK) == 0;
-    if (handle && replaces && std::fflush(handle) == 0 && zovLookAtResult(temporaryPath(), written) == ZovLook::Broken)
+    if (handle && (mustOpen || replaces) && std::fflush(handle) == 0 && !zovIsWholeResult(temporaryPath(), written))
         return ZOV_RESULT_UNREADABLE;
     return commit();
 }

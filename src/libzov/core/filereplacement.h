@@ -39,8 +39,9 @@ public:
     // For an edit that leaves the picture alone. ZOV_CORRUPT, and the old file stays, when the new one doesn't open
     // as that picture: a damaged file may open only as long as nothing in it moves.
     int commitSamePicture();
-    // For a picture. ZOV_RESULT_UNREADABLE, and the old file stays, when the new one doesn't open.
-    int commitPicture(const ZovWrittenPicture &written);
+    // For a picture. ZOV_RESULT_UNREADABLE, and the old file stays, when the new one isn't whole. What takes no file's
+    // place is only looked at if it must open.
+    int commitPicture(const ZovWrittenPicture &written, bool mustOpen);
 
 private:
     std::string target;

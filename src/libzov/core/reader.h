@@ -55,8 +55,6 @@ struct ZOV_LOAD_CONTEXT {
     int32_t thumbnailMode;  // embedded thumbnails: 0 never, 1 may serve, 2 and they set the box
     int32_t requestedWidth; // the box of a reduced load, else 0; see zovGetReducedSize
     int32_t requestedHeight;
-    int32_t originX;
-    int32_t originY;
     uint8_t *lineBuffer;
 
     // Filled by the calls below. A reader sets only flags, holds, selectedImage and the JPEG fields

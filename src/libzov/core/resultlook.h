@@ -1,9 +1,6 @@
 // What is written is opened by the program's own reader before an original goes for it.
 #pragma once
 
-// A status of saves: the new file doesn't open, so the one that it was to replace stays.
-constexpr int ZOV_RESULT_UNREADABLE = 13;
-
 // What was written, as its reader must find it. A size of 0 is not compared.
 struct ZovWrittenPicture {
     int formatIndex = -1;
@@ -12,8 +9,7 @@ struct ZovWrittenPicture {
     int pages = 1;
 };
 
-enum class ZovLook { Opens, Broken, CannotTell };
-
-// Before a file goes for another: the new one is opened by the program's own reader. All that replaces a file by a save
-// of ours has been looked at; who deletes the original of a file with another name asks here first.
-ZovLook zovLookAtResult(const char *path, const ZovWrittenPicture &written);
+// Of other formats, nobody here can tell whether a result is sound. An original doesn't go for them.
+bool zovCanLookAtResults(int formatIndex);
+// Whether the file has all that was written. True for a format that nobody here can look at.
+bool zovIsWholeResult(const char *path, const ZovWrittenPicture &written);

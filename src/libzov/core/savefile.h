@@ -4,9 +4,6 @@
 #include "libzov/core/zovfile.h"
 #include "platform/writeas.h"
 
-// One more status: something has the name that may not go. The file is written under no other.
-constexpr int ZOV_NAME_TAKEN = 12;
-
 int zovSaveBitmapAs(
     const char *path, const platform::WriteAs &as, const ZOV_BITMAP *bitmap, const ZOV_SAVE_PARAMS *params);
 int zovMultiPageBeginAs(

@@ -3,14 +3,15 @@
 
 #include "libzov/core/zovfile.h"
 
-// These two stand in no list of blocks, but have a type when a format is asked for room.
-constexpr int ZOV_BLOCK_COMMENT = -1, ZOV_BLOCK_RESOLUTION = -2;
+#include <string_view>
 
 // Whether the format's files have room for this block, or for one of this type as such.
 bool zovFormatStores(int index, const ZOV_METADATA_BLOCK &block);
 bool zovFormatStores(int index, int blockType);
 // The comment as it would stand in a list, without a copy.
 ZOV_METADATA_BLOCK zovCommentBlock(const char *comment);
+// Whether programs write this text pair into each picture by themselves, so that nobody misses it.
+bool zovIsAutomaticText(std::string_view key);
 // Whether the caller keeps metadata of this kind.
 bool zovSaveWants(const ZOV_SAVE_PARAMS &params, int blockType);
 

@@ -64,11 +64,6 @@ static ZOV_STREAM *openReplacement(const ZOV_SOURCE &source, int mode)
     return stream;
 }
 
-void zovSetStreamSource(ZOV_SOURCE *source, const char *path)
-{
-    *source = { path, nullptr };
-}
-
 ZOV_STREAM *zovOpenStream(ZOV_SOURCE *source, int mode)
 {
     if (!source->path)

@@ -28,7 +28,6 @@ enum ZovStreamMode : int {
     ZOV_STREAM_CREATE_UPDATE = 27
 };
 
-void zovSetStreamSource(ZOV_SOURCE *source, const char *path);
 ZOV_STREAM *zovOpenStream(ZOV_SOURCE *source, int mode);
 // For reading. The bytes must outlive the stream.
 ZOV_STREAM *zovOpenMemoryStream(const void *data, size_t size);

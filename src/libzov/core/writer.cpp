@@ -13,7 +13,6 @@ void zovInitSaveHeader(ZOV_SAVE_HEADER *header)
     header->planes = 1;
     header->bitCount = 1;
     header->linesPerGet = 1;
-    header->sampleBits = 1;
 }
 
 static bool wantsInks(const ZovSaveState &state)

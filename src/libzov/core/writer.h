@@ -16,7 +16,6 @@ struct ZOV_SAVE_HEADER {
     int16_t bitCount;
     int16_t components;
     int32_t bytesPerPlane;
-    int16_t sampleBits;
     // With either of these two set, grey comes as level indices and not scaled to bitCount.
     uint32_t paletteFlags;
     int16_t paletteBits;

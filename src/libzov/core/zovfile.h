@@ -6,6 +6,9 @@
 // ZOV_LOAD_PARAMS::flags, and the flags of zovGetFileInformation
 constexpr uint32_t ZOV_LOAD_NO_ALPHA = 0x4; // transparent pixels are composed on the background
 constexpr uint32_t ZOV_LOAD_REPORT_SELECTED_IMAGE = 0x40;
+// For those who show pictures: what can be read of a damaged file, from readers that know their files by the content.
+// All others get an error, unless the user wants such files, from whatever reader.
+constexpr uint32_t ZOV_LOAD_SHOW_DAMAGED = 0x200;
 constexpr uint32_t ZOV_LOAD_ACCEPT_DAMAGED = 0x400;
 constexpr uint32_t ZOV_LOAD_REDUCED = 0x800; // into the requested box
 constexpr uint32_t ZOV_LOAD_BY_EXTENSION_ONLY = 0x1000;
@@ -13,13 +16,15 @@ constexpr uint32_t ZOV_LOAD_REQUESTED_IMAGE_ONLY = 0x8000; // the rest need not 
 constexpr uint32_t ZOV_LOAD_COMMENT = 0x10000;
 constexpr uint32_t ZOV_LOAD_INFO_TEXTS = 0x20000;
 constexpr uint32_t ZOV_LOAD_METADATA = 0x40000;
+// The whole file is looked at, so that its information also tells what else is in it. A default of loads. Thumbnails
+// and lists do without, and read no more than they show.
+constexpr uint32_t ZOV_LOAD_ACCOUNT = 0x80000;
 constexpr uint32_t ZOV_LOAD_THUMBNAIL_MUST_FILL_BOX = 0x400000;
 constexpr uint32_t ZOV_LOAD_RAW_PREVIEW = 0x800000;
 constexpr uint32_t ZOV_LOAD_SKIP_OPTIONAL = 0x1000000;
 constexpr uint32_t ZOV_LOAD_ESTIMATE_QUALITY = 0x2000000;
 constexpr uint32_t ZOV_LOAD_METADATA_TO_INFO = 0x10000000;
 constexpr uint32_t ZOV_LOAD_PROBE_RAW_PREVIEW = 0x20000000;
-constexpr uint32_t ZOV_LOAD_USE_LIBRAW = 0x40000000;
 
 // ZOV_LOAD_PARAMS::scaleMethod
 constexpr uint16_t ZOV_SCALE_QUICK = 0x1; // a reader's own reduction stands, even above the box
@@ -64,17 +69,14 @@ struct ZOV_LOAD_PARAMS {
     uint8_t rawSrgb;
     float rawBrightness;
     int32_t rawColorMatrix;
-    uint8_t useLibRaw;
 
     float exrGamma;
     float hdrGamma;
-    int16_t jpegDithering;
     int16_t jpegDct; // 0 accurate integer, 1 fast integer, 2 float
     uint8_t wmfHighRes;
     uint8_t dpxInRgb;
     uint8_t psdFixAlpha;
     uint8_t fitsMode;
-    uint8_t djvuMaxDpi;
     uint16_t pdfDpi;
     uint16_t pdfPageWidth; // points; 0 = the document's own page
     uint16_t pdfPageHeight;
@@ -93,12 +95,12 @@ struct ZOV_LOAD_PARAMS {
 
     ZOV_PROGRESS progress;
     void *progressData;
-    const void *dpxTable;
-    int32_t dpxWordOrder;
 };
 
 // ZOV_SAVE_PARAMS::flags
 constexpr uint32_t ZOV_SAVE_DEFAULT_EXTENSION = 0x1; // replaces the path's extension
+// An original is to be deleted for the result. What takes a file's place is always looked at.
+constexpr uint32_t ZOV_SAVE_MUST_OPEN = 0x2;
 constexpr uint32_t ZOV_SAVE_KEEP_ICC = 0x2000000;
 
 struct ZOV_SAVE_PARAMS {
@@ -144,8 +146,6 @@ struct ZOV_SAVE_PARAMS {
     uint8_t rebuildThumbnail;
     ZOV_PROGRESS progress;
     void *progressData;
-    uint8_t dpxTenBits;
-    const void *dpxTable;
 };
 
 void zovSetDefaultLoadParams(ZOV_LOAD_PARAMS *params);

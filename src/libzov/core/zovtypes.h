@@ -20,6 +20,8 @@ enum ZovStatus : int {
     ZOV_BAD_DATA = 9, // the format is known, this variant is not
     ZOV_CORRUPT = 10,
     ZOV_CODEC_FAILED = 11,
+    ZOV_NAME_TAKEN = 12,        // something has the name that may not go; the file is written under no other
+    ZOV_RESULT_UNREADABLE = 13, // the new file doesn't open, so it doesn't get its name
     ZOV_ABORTED = 15,
     ZOV_BAD_ARGUMENT = 16,
     ZOV_TYPE_NOT_SUPPORTED = 17,
@@ -51,9 +53,12 @@ constexpr uint16_t ZOV_ORIGIN_BOTTOM = 0x10;
 
 enum ZovBlockType : int {
     ZOV_BLOCK_ICC_DESCRIPTION = -4, // the catalog's stand-in: a 32-bit 0 and the profile's name
-    ZOV_BLOCK_EXIF = 1,             // "Exif", 0, 0, then a TIFF structure
-    ZOV_BLOCK_PHOTOSHOP = 2,        // "Photoshop 3.0", 0, then 8BIM resources; IPTC is resource 0x0404
-    ZOV_BLOCK_XMP = 3,              // the packet, without JPEG's name-space header
+    // These two stand in no list, but have a type when a format is asked what it has room for.
+    ZOV_BLOCK_RESOLUTION = -2,
+    ZOV_BLOCK_COMMENT = -1,
+    ZOV_BLOCK_EXIF = 1,      // "Exif", 0, 0, then a TIFF structure
+    ZOV_BLOCK_PHOTOSHOP = 2, // "Photoshop 3.0", 0, then 8BIM resources; IPTC is resource 0x0404
+    ZOV_BLOCK_XMP = 3,       // the packet, without JPEG's name-space header
     ZOV_BLOCK_ICC = 4,
     ZOV_BLOCK_APP6 = 11,
     ZOV_BLOCK_ADOBE = 12,
@@ -145,6 +150,10 @@ constexpr uint32_t ZOV_INFO_ORIENTATION_APPLIED = 0x10;
 constexpr uint32_t ZOV_INFO_FRAMES_UNCOUNTED = 0x20; // animated, with an image count of 1
 constexpr uint32_t ZOV_INFO_PREVIEW_ONLY = 0x40;     // a camera raw file whose data nobody can develop yet
 constexpr uint32_t ZOV_INFO_GUESSED = 0x80;          // by the file's length, without any mark in it
+constexpr uint32_t ZOV_INFO_DAMAGED = 0x100;         // a part of the picture could not be read
+// The disk refused the file or broke off, or the caller stopped. It is told beside an error, too, since nothing follows
+// from that: the next time all may be well.
+constexpr uint32_t ZOV_INFO_UNREAD = 0x200;
 constexpr uint32_t ZOV_INFO_SIDECAR_MERGED = 0x8000000;
 
 // ZOV_FILEINFO::holds: what the file has beyond the pictures that a load delivers. Whoever lets a
@@ -156,7 +165,9 @@ constexpr uint32_t ZOV_HOLDS_CHANNELS = 0x8;    // besides the colours and their
 constexpr uint32_t ZOV_HOLDS_PICTURES = 0x10;   // that no image index reaches: a gain map, a film, a depth map
 constexpr uint32_t ZOV_HOLDS_NO_MORE = 0x20;    // than stands here. Without it nobody vouches for the rest of the file.
 constexpr uint32_t ZOV_HOLDS_PATHS = 0x40;      // clipping paths, which are among the blocks until the pixels move
+constexpr uint32_t ZOV_HOLDS_DATA = 0x80;       // metadata that no block carries, as notes of other programs
 constexpr uint32_t ZOV_CODED_WITH_LOSS = 0x100; // the pixels have been through a lossy code already
+constexpr uint32_t ZOV_HOLDS_TIMES = 0x200;     // when each frame is shown, which no picture of one can tell
 
 // ZOV_FILEINFO::jpegFlags
 constexpr uint32_t ZOV_JPEG_PROGRESSIVE = 0x8;

@@ -58,6 +58,8 @@ enum {
 };
 // Resamples into a box; with ZOV_FIT_KEEP_RATIO a side of 0 is free. `method` as for zovResize.
 int zovResizeFit(ZOV_BITMAP *source, ZOV_BITMAP *target, int width, int height, int flags, int method);
+// zovResize that mixes light rather than the levels of a screen, as a lens would: fine patterns keep their brightness.
+int zovResizeInLinearLight(ZOV_BITMAP *source, ZOV_BITMAP *target, int width, int height, int method);
 // Cuts out `rect` (shown rows; null copies). Here a size of 0 is a bad argument.
 int zovCrop(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *rect);
 
@@ -222,7 +224,6 @@ int zovWhiteBalance(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *regi
 // ---- Colour ----
 
 // Hue is in degrees; the other values are 0..1, 0..4096 or 0..255.
-void zovRgbToHls(double red, double green, double blue, double *hue, double *lightness, double *saturation);
 void zovHlsToRgb(double *red, double *green, double *blue, double hue, double lightness, double saturation);
 void zovRgbToHls4096(int red, int green, int blue, int *hue, int *lightness, int *saturation);
 void zovHlsToRgb4096(int *red, int *green, int *blue, int hue, int lightness, int saturation);

@@ -17,8 +17,7 @@ static QString decode(const char *text, QTextCodec *codec)
 
 QString IptcFields::text(int dataset, const QString &separator) const
 {
-    const QVariant value = fields.value(dataset);
-    return isIptcListDataset(dataset) ? value.toStringList().join(separator) : value.toString();
+    return list(dataset).join(separator);
 }
 
 QStringList IptcFields::allValues() const
@@ -31,22 +30,20 @@ QStringList IptcFields::allValues() const
 
 void IptcFields::setText(int dataset, const QString &text)
 {
-    setList(dataset, isIptcListDataset(dataset) ? text.split(';', Qt::SkipEmptyParts) : QStringList(text));
+    if (!isIptcListDataset(dataset) && dataset != IptcByline)
+        return setList(dataset, { text });
+    QStringList values;
+    for (const QString &value : text.split(';')) {
+        if (const QString trimmed = value.trimmed(); !trimmed.isEmpty())
+            values.append(trimmed);
+    }
+    setList(dataset, values);
 }
 
 void IptcFields::setList(int dataset, const QStringList &values)
 {
-    fields.insert(dataset, isIptcListDataset(dataset) ? QVariant(values) : QVariant(values.value(0)));
-}
-
-void IptcFields::setFromStrings(int dataset, const char *const *texts, int count, QTextCodec *codec)
-{
-    if (count <= 0)
-        return;
-    QStringList values;
-    for (int i = 0; i < count; ++i)
-        values.append(decode(texts[i], codec));
-    fields.insert(dataset, values);
+    const bool isList = isIptcListDataset(dataset) || (dataset == IptcByline && values.size() > 1);
+    fields.insert(dataset, isList ? QVariant(values) : QVariant(values.value(0)));
 }
 
 void IptcFields::clear()
@@ -83,11 +80,11 @@ void IptcFields::fromRecord(const ZOV_IPTC *record, bool utf8)
 {
     QTextCodec *textCodec = codec(utf8);
     for (int dataset = 0; dataset < IptcDatasetCount; ++dataset) {
-        const ZOV_IPTC_DATASET &slot = record->datasets[dataset];
-        if (const ZOV_STRING_LIST *list = zovIptcList(record, dataset))
-            setFromStrings(dataset, list->items, list->count, textCodec);
-        else if (slot.text && slot.length > 0)
-            fields.insert(dataset, decode(slot.text, textCodec));
+        QStringList texts;
+        for (const QByteArray &value : iptcValues(record, dataset))
+            texts.append(decode(value, textCodec));
+        if (!texts.isEmpty())
+            setList(dataset, texts);
     }
 }
 
@@ -125,7 +122,7 @@ void IptcFields::readTemplateTag(QXmlStreamReader &xml, int dataset)
         else if (xml.name() != QLatin1String("value"))
             xml.skipCurrentElement();
         else if (const QString value = xml.readElementText(); !value.isEmpty())
-            fields.insert(dataset, value);
+            setText(dataset, value);
     }
 }
 
@@ -158,8 +155,8 @@ bool IptcFields::saveTemplate(const QString &path) const
             for (const QString &item : entry->toStringList())
                 xml.writeTextElement("value", item);
             xml.writeEndElement();
-        } else if (!entry->toString().isEmpty()) {
-            xml.writeTextElement("value", entry->toString());
+        } else if (const QString value = text(entry.key(), "; "); !value.isEmpty()) {
+            xml.writeTextElement("value", value);
         }
         xml.writeEndElement();
     }

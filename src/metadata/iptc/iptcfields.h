@@ -13,12 +13,11 @@ struct ZOV_METADATA_BLOCK;
 class IptcFields {
 public:
     QString text(int dataset, const QString &separator) const;
-    // A list dataset takes the text split at ";".
     QStringList list(int dataset) const { return fields.value(dataset).toStringList(); }
     QStringList allValues() const;
+    // Lists and authors are split at ";".
     void setText(int dataset, const QString &text);
     void setList(int dataset, const QStringList &values);
-    void setFromStrings(int dataset, const char *const *texts, int count, QTextCodec *codec);
     void clear();
     // The other's single texts replace ours; with mode 1 its lists are appended to ours, else they replace them.
     void merge(const IptcFields &other, int mode);
@@ -35,7 +34,7 @@ public:
     bool saveTemplate(const QString &path) const;
 
     int loaded = 0;
-    // Dataset number to a QStringList (20, 25, 27 and 118) or a QString.
+    // Dataset number to a QStringList (20, 25, 27, 118 and several authors) or a QString.
     QMap<int, QVariant> fields;
 
 private:

@@ -58,14 +58,6 @@ static int configuredCodec()
     return MyThumbSettings::instance()->defaultCodec;
 }
 
-static QStringList utf8Texts(const ZOV_IPTC *record, int dataset)
-{
-    QStringList texts;
-    for (const QByteArray &value : iptcValues(record, dataset))
-        texts.append(platform::textFromLocal(value.constData()));
-    return texts;
-}
-
 IptcRecord::IptcRecord(const ZOV_IPTC &source)
     : ZOV_IPTC{}
 {
@@ -122,6 +114,22 @@ void setIptcValues(ZOV_IPTC *record, int dataset, const QByteArrayList &values)
         record->datasets[dataset] = { static_cast<char *>(memcpy(copy, value.constData(), value.size() + 1)), value.size() };
 }
 
+QStringList iptcTexts(const ZOV_IPTC *record, int dataset)
+{
+    QStringList texts;
+    for (const QByteArray &value : iptcValues(record, dataset))
+        texts.append(platform::textFromLocal(value.constData()));
+    return texts;
+}
+
+void setIptcTexts(ZOV_IPTC *record, int dataset, const QStringList &texts)
+{
+    QByteArrayList values;
+    for (const QString &text : texts)
+        values.append(text.toUtf8());
+    setIptcValues(record, dataset, values);
+}
+
 bool isIptcRecordEmpty(const ZOV_IPTC *record)
 {
     // Dataset 0, the version of the record, says nothing about the picture.
@@ -173,7 +181,7 @@ QStringList guessedIptcTexts(const ZOV_METADATA_BLOCK *blocks)
 
 QString iptcRecordText(const ZOV_IPTC *record, int dataset)
 {
-    return utf8Texts(record, dataset).join(';');
+    return iptcTexts(record, dataset).join(';');
 }
 
 void setIptcRecordDataset(ZOV_IPTC *record, int dataset, const QString &text, int flags)
@@ -202,7 +210,7 @@ bool iptcRecordMatches(const ZOV_METADATA_BLOCK *blocks, const QRegExp &pattern)
     IptcRecord record;
     readIptcRecord(blocks, &record, IptcUtf8);
     for (int dataset = 0; dataset < IptcDatasetCount; ++dataset) {
-        for (const QString &text : utf8Texts(&record, dataset)) {
+        for (const QString &text : iptcTexts(&record, dataset)) {
             if (pattern.indexIn(text) >= 0)
                 return true;
         }

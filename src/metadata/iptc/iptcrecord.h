@@ -4,7 +4,7 @@
 #include "libzov/core/zov.h"
 
 #include <QByteArrayList>
-#include <QString>
+#include <QStringList>
 
 class QRegExp;
 
@@ -57,6 +57,9 @@ bool isIptcListDataset(int dataset);
 // The stored bytes of a dataset: the items of a list, else the one text or nothing.
 QByteArrayList iptcValues(const ZOV_IPTC *record, int dataset);
 void setIptcValues(ZOV_IPTC *record, int dataset, const QByteArrayList &values);
+// The same of a record in UTF-8.
+QStringList iptcTexts(const ZOV_IPTC *record, int dataset);
+void setIptcTexts(ZOV_IPTC *record, int dataset, const QStringList &texts);
 bool isIptcRecordEmpty(const ZOV_IPTC *record);
 
 // Overwrites the record without freeing it.

@@ -38,17 +38,6 @@ static std::unique_ptr<XmpPacket> ownPacket(const ZOV_METADATA_BLOCK *blocks)
     return packet;
 }
 
-// As it stands in a picture. Empty for a sidecar of another form.
-static QByteArray framedPacket(const QByteArray &sidecar)
-{
-    const QByteArray closingTag = "</x:xmpmeta>";
-    const int start = sidecar.indexOf("<x:xmpmeta"), end = sidecar.lastIndexOf(closingTag);
-    if (start < 0 || end < start)
-        return {};
-    return "<?xpacket begin=\"\xEF\xBB\xBF\" id=\"W5M0MpCehiHzreSzNTczkc9d\"?>\n"
-        + sidecar.mid(start, end + closingTag.size() - start) + "\n<?xpacket end=\"w\"?>";
-}
-
 static bool join(ZOV_METADATA_BLOCK **blocks, const QByteArray &sidecar, const MetadataUpdateOptions &options)
 {
     return !sidecar.trimmed().isEmpty() && xmp::attempt([&] {
@@ -61,8 +50,7 @@ static bool join(ZOV_METADATA_BLOCK **blocks, const QByteArray &sidecar, const M
                 storeIptcRecord(blocks, &record, options.utf8Save, zovIptcDigestIsCurrent(*blocks));
         }
         // The long list of a raw developer's edits needn't be written anew for each thumbnail.
-        if (const QByteArray framed = framedPacket(sidecar);
-            !isNamed && !framed.isEmpty() && !xmp::hasPacket(*blocks)) {
+        if (const QByteArray framed = xmp::framed(sidecar); !isNamed && !framed.isEmpty() && !xmp::hasPacket(*blocks)) {
             zovSetMetadataBlock(blocks, ZOV_BLOCK_XMP, framed.constData(), size_t(framed.size()));
             return;
         }
@@ -170,9 +158,18 @@ static void carryIptc(const EditedMetadata &before, const EditedMetadata &after,
         return;
     IptcRecord former, now, record;
     readIptcRecord(after.blocks, &now, IptcUtf8);
+    const QByteArrayList keywords = iptcValues(&now, IptcKeywords);
+    const bool asPaths
+        = std::any_of(keywords.begin(), keywords.end(), [](const QByteArray &keyword) { return keyword.contains('|'); });
     // New IPTC data begin with what XMP tells.
-    readIptcByMode(before.blocks, IptcAndXmp, &former);
-    readIptcByMode(target->blocks, IptcAndXmp, &record);
+    const auto read = [&](const ZOV_METADATA_BLOCK *blocks, IptcRecord *texts) {
+        if (zovIptcHasBlock(blocks))
+            readIptcRecord(blocks, texts, IptcUtf8);
+        else
+            xmpToIptcRecord(blocks, texts, asPaths);
+    };
+    read(before.blocks, &former);
+    read(target->blocks, &record);
     record.utf8 = 1;
     carryChange(former, now, &record);
     storeIptcRecord(&target->blocks, &record, MyThumbSettings::instance()->metadataOptions.utf8Save,
@@ -199,7 +196,9 @@ static bool xmpTellsIptc(const EditedMetadata &former, const EditedMetadata &now
     return true;
 }
 
-static bool storeInFile(const QString &path, const EditedMetadata &former, const EditedMetadata &now, int flags)
+// `isWhole` becomes false when IPTC data found no place and XMP doesn't tell them.
+static bool storeInFile(
+    const QString &path, const EditedMetadata &former, const EditedMetadata &now, int flags, bool *isWhole)
 {
     const bool withXmp = former.blockData(ZOV_BLOCK_XMP) != now.blockData(ZOV_BLOCK_XMP);
     const bool withIptc = iptcRecordsOf(former.blocks) != iptcRecordsOf(now.blocks);
@@ -216,7 +215,8 @@ static bool storeInFile(const QString &path, const EditedMetadata &former, const
         != 0) {
         return false;
     }
-    return !withIptc || hasRoomForIptc || xmpTellsIptc(former, now);
+    *isWhole = !withIptc || hasRoomForIptc || xmpTellsIptc(former, now);
+    return true;
 }
 
 namespace {
@@ -228,9 +228,11 @@ class PhotoChange {
 public:
     PhotoChange(const QString &path, const MetadataUpdateOptions &options, int flags);
 
-    bool apply(const MetadataChange &change);
+    // In all places
+    bool apply(const MetadataChange &change) { return write(change) && isWhole; }
 
 private:
+    bool write(const MetadataChange &change);
     bool wantsSidecar() const;
     // None, or one that it has shared with another picture so far.
     bool beginsSidecar() const { return !isJoined || sidecar.path != xmpSidecarPath(path, options); }
@@ -249,6 +251,7 @@ private:
     EditedMetadata before, after; // what counts
     bool isJoined = false; // `before` tells what the sidecar says
     bool tellsOwn = false; // it is what the file says, and nothing more
+    bool isWhole = true;   // else a format had no room for some of it
 };
 
 } // namespace
@@ -271,7 +274,7 @@ bool PhotoChange::wantsSidecar() const
     return wanted && !xmpSidecarPath(path, options).isEmpty();
 }
 
-bool PhotoChange::apply(const MetadataChange &change)
+bool PhotoChange::write(const MetadataChange &change)
 {
     const bool isRaw = isCameraRawFile(path);
     // A damaged JPEG can't take metadata either, but that is to be reported.
@@ -351,7 +354,7 @@ bool PhotoChange::writeFile()
             return false;
     }
     dropForbiddenBlocks(&now);
-    return storeInFile(path, own, now, flags);
+    return storeInFile(path, own, now, flags, &isWhole);
 }
 
 // Beside a sidecar that takes the rest.
@@ -362,7 +365,7 @@ bool PhotoChange::writeIptcOfFile()
     EditedMetadata now(own.blocks);
     carryIptc(before, after, &now);
     dropForbiddenBlocks(&now);
-    return storeInFile(path, own, now, flags);
+    return storeInFile(path, own, now, flags, &isWhole);
 }
 
 // Many programs believe the sidecar first, and so do we.

@@ -169,7 +169,7 @@ bool writeSidecarOf(const QString &picture, QByteArray packet, const MetadataUpd
     return writeXmpSidecar(target, packet);
 }
 
-bool writeXmpSidecar(const QString &sidecarPath, const QByteArray &xmp)
+bool writeXmpSidecar(const QString &sidecarPath, const QByteArray &packet)
 {
     const auto as = platform::WriteAs::thisFile(sidecarPath);
     if (QFileInfo(sidecarPath).size() > 0) {
@@ -177,9 +177,6 @@ bool writeXmpSidecar(const QString &sidecarPath, const QByteArray &xmp)
         if (old.fromSidecar ? !XmpMetadata(old.blocks).isValid() : readXmpSidecar(sidecarPath).isEmpty())
             return false;
     }
-    const QByteArray closingTag = "</x:xmpmeta>";
-    const int start = xmp.indexOf("<x:xmpmeta"), end = xmp.lastIndexOf(closingTag);
-    const QByteArray text
-        = start >= 0 && end > start ? QByteArray(xmp.mid(start, end - start) + closingTag + '\n') : xmp;
-    return platform::writeWholeFile(sidecarPath, as, text);
+    const QByteArray content = xmp::withoutFrame(packet);
+    return platform::writeWholeFile(sidecarPath, as, content.isEmpty() ? packet : content + '\n');
 }

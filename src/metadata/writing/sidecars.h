@@ -31,4 +31,4 @@ QByteArray packetWithoutOwner(const QByteArray &packet); // empty when it is dam
 // Others that have read the same sidecar so far get their own first, with what they have read.
 bool writeSidecarOf(const QString &picture, QByteArray packet, const MetadataUpdateOptions &options);
 // Refuses to replace a sidecar that it can't read: raw developers keep their edits there.
-bool writeXmpSidecar(const QString &sidecarPath, const QByteArray &xmp);
+bool writeXmpSidecar(const QString &sidecarPath, const QByteArray &packet);

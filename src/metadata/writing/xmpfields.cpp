@@ -6,6 +6,7 @@
 #include "metadata/writing/photometadata.h"
 #include "metadata/xmp/iptcxmpmap.h"
 #include "metadata/xmp/xmpmetadata.h"
+#include "metadata/xmp/xmpsupport.h"
 
 #include <QSet>
 
@@ -31,21 +32,6 @@ struct KeywordChange {
 
 } // namespace
 
-static QString leafOf(const QString &path)
-{
-    return path.section('|', -1, -1, QString::SectionSkipEmpty);
-}
-
-static QSet<QString> levelsOf(const QStringList &paths)
-{
-    QSet<QString> levels;
-    for (const QString &path : paths) {
-        for (const QString &level : path.split('|', Qt::SkipEmptyParts))
-            levels.insert(level);
-    }
-    return levels;
-}
-
 static QStringList without(QStringList list, const QStringList &others)
 {
     for (const QString &text : others)
@@ -69,7 +55,7 @@ static KeywordChange keywordChange(const XmpMetadata &xmp, const QVariantMap &fi
         if (!(flags & (XmpOnlyWhereEmpty | XmpAddKeywords))) {
             change.removed += without(present, wanted);
             // An editor doesn't show the upper levels, which files repeat as keywords of their own.
-            for (const QString &level : levelsOf(change.removed) - levelsOf(wanted))
+            for (const QString &level : xmp::levelsOf(change.removed) - xmp::levelsOf(wanted))
                 change.removed.append(level);
         }
     }
@@ -85,22 +71,22 @@ static void changeXmpKeywords(XmpMetadata &xmp, const KeywordChange &change, con
     // Programs that find keywords in XMP don't look further.
     if (flat.isEmpty() && hierarchical.isEmpty()) {
         for (const QString &keyword : iptcKeywords) {
-            flat.append(leafOf(keyword));
+            flat.append(xmp::leafOf(keyword));
             if (keyword.contains('|'))
                 hierarchical.append(keyword);
         }
     }
     hierarchical = without(hierarchical, change.removed);
     for (const QString &path : change.removed) {
-        const QString leaf = leafOf(path);
-        const auto isItsLeaf = [&](const QString &other) { return leafOf(other) == leaf; };
+        const QString leaf = xmp::leafOf(path);
+        const auto isItsLeaf = [&](const QString &other) { return xmp::leafOf(other) == leaf; };
         if (std::none_of(hierarchical.begin(), hierarchical.end(), isItsLeaf))
             flat = without(flat, { path, leaf });
     }
     for (const QString &path : change.added) {
         if (flat.contains(path))
             continue; // a word that stands there already needs no path of one level
-        flat.append(leafOf(path));
+        flat.append(xmp::leafOf(path));
         hierarchical.append(path);
     }
     xmp.setKeywords(without(flat, {}), without(hierarchical, {}));
@@ -115,23 +101,15 @@ static QStringList changedIptcKeywords(const QStringList &present, const Keyword
     QStringList keywords;
     for (const QString &keyword : present) {
         const QString path = keywordPath(keyword, options);
-        const auto names = [&](const QString &removed) { return path == removed || path == leafOf(removed); };
+        const auto names = [&](const QString &removed) { return path == removed || path == xmp::leafOf(removed); };
         if (all.contains(keyword) || std::none_of(change.removed.begin(), change.removed.end(), names))
             keywords.append(keyword);
     }
     for (const QString &path : change.added) {
-        if (!keywords.contains(path) && !keywords.contains(leafOf(path)))
-            keywords.append(options.writeHierarchical ? path : leafOf(path));
+        if (!keywords.contains(path) && !keywords.contains(xmp::leafOf(path)))
+            keywords.append(options.writeHierarchical ? path : xmp::leafOf(path));
     }
     return keywords;
-}
-
-static QStringList textsOf(const ZOV_IPTC &record, int dataset)
-{
-    QStringList texts;
-    for (const QByteArray &value : iptcValues(&record, dataset))
-        texts.append(QString::fromUtf8(value));
-    return texts;
 }
 
 // The records are what the packet said before and after the change. A file without IPTC data gets all of it;
@@ -140,23 +118,22 @@ static bool changeIptc(ZOV_METADATA_BLOCK **blocks, const ZOV_IPTC &before, cons
     KeywordChange keywords, const MetadataUpdateOptions &options)
 {
     const bool isNew = !zovIptcHasBlock(*blocks);
-    const QStringList former = textsOf(before, IptcKeywords), present = textsOf(after, IptcKeywords);
+    const QStringList former = iptcTexts(&before, IptcKeywords), present = iptcTexts(&after, IptcKeywords);
     keywords.added += without(present, former);
     keywords.removed += without(former, present);
     IptcRecord record;
     readIptcRecord(*blocks, &record, IptcUtf8);
     bool changed = false;
     for (int dataset = 0; dataset < IptcDatasetCount; ++dataset) {
-        QByteArrayList values = iptcValues(&after, dataset);
-        if (!isNew && (dataset == IptcKeywords ? keywords.isEmpty() : values == iptcValues(&before, dataset)))
+        QStringList texts = iptcTexts(&after, dataset);
+        if (!isNew && (dataset == IptcKeywords ? keywords.isEmpty() : texts == iptcTexts(&before, dataset)))
             continue;
-        if (dataset == IptcKeywords) {
-            values.clear();
-            for (const QString &text : changedIptcKeywords(textsOf(record, dataset), keywords, present, options))
-                values.append(text.toUtf8());
-        }
-        changed |= values != iptcValues(&record, dataset);
-        setIptcValues(&record, dataset, values);
+        if (dataset == IptcKeywords)
+            texts = changedIptcKeywords(iptcTexts(&record, dataset), keywords, present, options);
+        if (texts == iptcTexts(&record, dataset))
+            continue;
+        setIptcTexts(&record, dataset, texts);
+        changed = true;
     }
     return !changed || storeIptcRecord(blocks, &record, options.utf8Save, zovIptcDigestIsCurrent(*blocks));
 }

@@ -2,7 +2,6 @@
 
 #include "metadata/xmp/xmpmetadata.h"
 #include "metadata/xmp/xmpsupport.h"
-#include "platform/text.h"
 
 #include <QRegularExpression>
 #include <QSet>
@@ -44,8 +43,6 @@ const Mapping mappings[] = {
     { IptcReleaseDate, xmp::dynamicMedia, "releaseDate", IptcReleaseTime },
 };
 
-const char hierarchicalSubject[] = "hierarchicalSubject";
-
 // The mapped datasets that have a value; a single text is a list of one.
 using Values = QMap<int, QStringList>;
 
@@ -59,8 +56,7 @@ Values valuesOf(const ZOV_IPTC *record, const QStringList &leftOut = {})
     Values values;
     for (const Mapping &row : mappings) {
         for (int dataset : { row.dataset, row.timeDataset }) {
-            for (const QByteArray &value : dataset ? iptcValues(record, dataset) : QByteArrayList()) {
-                const QString text = platform::textFromLocal(value);
+            for (const QString &text : dataset ? iptcTexts(record, dataset) : QStringList()) {
                 if (!leftOut.contains(text))
                     values[dataset].append(text);
             }
@@ -114,9 +110,13 @@ Values valuesOf(const XmpPacket &packet, bool hierarchicalKeywords)
 {
     Values values;
     for (const Mapping &row : mappings) {
-        QStringList items = xmp::items(packet, row.schema, row.property);
-        if (row.dataset == IptcKeywords && hierarchicalKeywords)
-            items = combinedKeywords(items, xmp::items(packet, xmp::lightroom, hierarchicalSubject));
+        QStringList items;
+        if (row.dataset != IptcKeywords)
+            items = xmp::items(packet, row.schema, row.property);
+        else if (const xmp::Keywords keywords = xmp::keywordsOf(packet); hierarchicalKeywords)
+            items = combinedKeywords(keywords.subjects, keywords.paths);
+        else
+            items = keywords.subjects;
         if (items.isEmpty())
             continue;
         if (row.timeDataset)
@@ -134,16 +134,6 @@ bool sameRow(const Mapping &row, const Values &a, const Values &b)
     return a.value(row.dataset) == b.value(row.dataset) && a.value(row.timeDataset) == b.value(row.timeDataset);
 }
 
-QSet<QString> levelsOf(const QStringList &keywords)
-{
-    QSet<QString> levels;
-    for (const QString &keyword : keywords) {
-        for (const QString &level : keyword.split(QLatin1Char('|'), Qt::SkipEmptyParts))
-            levels.insert(level);
-    }
-    return levels;
-}
-
 // Carries over the difference between the two lists, so keywords that the user was never shown stay.
 void writeKeywords(XmpPacket &packet, const QStringList &keywords, const QStringList &former, bool plainWordsAsPaths)
 {
@@ -151,9 +141,10 @@ void writeKeywords(XmpPacket &packet, const QStringList &keywords, const QString
     for (const QString &keyword : keywords)
         removed.remove(keyword);
 
+    const xmp::Keywords present = xmp::keywordsOf(packet);
     QStringList paths;
     QSet<QString> leaves;
-    for (const QString &path : xmp::keywordPaths(packet)) {
+    for (const QString &path : present.paths) {
         const QString leaf = xmp::leafOf(path);
         if (keywords.contains(path) || (!removed.contains(path) && !removed.contains(leaf))) {
             paths.append(path);
@@ -161,8 +152,8 @@ void writeKeywords(XmpPacket &packet, const QStringList &keywords, const QString
         }
     }
 
-    QStringList subjects = xmp::items(packet, xmp::dublinCore, "subject");
-    const QSet<QString> removedLevels = levelsOf(removed.values()) + removed - levelsOf(keywords + paths);
+    QStringList subjects = present.subjects;
+    const QSet<QString> removedLevels = xmp::levelsOf(removed.values()) + removed - xmp::levelsOf(keywords + paths);
     const auto isRemoved = [&](const QString &subject) { return removedLevels.contains(subject); };
     subjects.erase(std::remove_if(subjects.begin(), subjects.end(), isRemoved), subjects.end());
 
@@ -177,12 +168,12 @@ void writeKeywords(XmpPacket &packet, const QStringList &keywords, const QString
         if (isPath && !paths.contains(keyword) && !leaves.contains(keyword))
             paths.append(keyword);
     }
-    xmp::storeKeywords(packet, subjects, paths);
+    xmp::storeKeywords(packet, { subjects, paths });
 }
 
 void writeRow(XmpPacket &packet, const Mapping &row, const Values &values)
 {
-    if (isIptcListDataset(row.dataset)) {
+    if (isIptcListDataset(row.dataset) || row.dataset == IptcByline) {
         xmp::replaceItems(packet, row.schema, row.property, values.value(row.dataset));
         return;
     }
@@ -192,15 +183,8 @@ void writeRow(XmpPacket &packet, const Mapping &row, const Values &values)
     if (xmp::replaceDefaultText(packet, row.schema, row.property, text))
         return;
     packet.removeProperty(row.schema, row.property);
-    if (text.isEmpty())
-        return;
-    if (row.dataset == IptcByline) {
-        packet.setProperty(row.schema, row.property, QByteArray(), platform::xmpArray | platform::xmpOrdered);
-        for (const QString &author : values.value(row.dataset))
-            packet.appendArrayItem(row.schema, row.property, author.toUtf8());
-    } else {
+    if (!text.isEmpty())
         packet.setProperty(row.schema, row.property, text.toUtf8());
-    }
 }
 
 // XMP holds more than IIM can (languages, several creators, longer texts), so a property is replaced only
@@ -223,12 +207,8 @@ void iptcToXmp(XmpPacket &packet, const Values &values, const Values &former, bo
 void xmpToIptc(const XmpPacket &packet, ZOV_IPTC *record, bool hierarchicalKeywords)
 {
     const Values values = valuesOf(packet, hierarchicalKeywords);
-    for (auto entry = values.cbegin(); entry != values.cend(); ++entry) {
-        QByteArrayList texts;
-        for (const QString &text : *entry)
-            texts.append(text.toUtf8());
-        setIptcValues(record, entry.key(), texts);
-    }
+    for (auto entry = values.cbegin(); entry != values.cend(); ++entry)
+        setIptcTexts(record, entry.key(), *entry);
 }
 
 } // namespace
@@ -318,10 +298,7 @@ QStringList shownIptcTexts(const ZOV_METADATA_BLOCK *blocks, int dataset)
         readIptcRecord(blocks, &record, IptcUtf8);
     else
         xmpToIptcRecord(blocks, &record, false);
-    QStringList texts;
-    for (const QByteArray &value : iptcValues(&record, dataset))
-        texts.append(QString::fromUtf8(value));
-    return texts;
+    return iptcTexts(&record, dataset);
 }
 
 bool iptcHasXmpMapping(int dataset)
@@ -335,19 +312,15 @@ bool overlayIptc(const XmpPacket &own, const XmpPacket &sidecar, bool hierarchic
     const Values former = valuesOf(own, hierarchicalKeywords), values = valuesOf(sidecar, hierarchicalKeywords);
     bool changed = false;
     for (const Mapping &row : mappings) {
-        const auto tells = [&](const XmpPacket &packet) {
-            return packet.property(row.schema, row.property)
-                || (row.dataset == IptcKeywords && packet.property(xmp::lightroom, hierarchicalSubject));
+        const auto tells = [&](const XmpPacket &packet, const Values &told) {
+            return told.contains(row.dataset) || packet.property(row.schema, row.property);
         };
-        if (!tells(sidecar) || (tells(own) && sameRow(row, values, former)))
+        if (!tells(sidecar, values) || (tells(own, former) && sameRow(row, values, former)))
             continue;
         for (int dataset : { row.dataset, row.timeDataset }) {
-            QByteArrayList texts;
-            for (const QString &text : values.value(dataset))
-                texts.append(text.toUtf8());
-            if (!dataset || iptcValues(record, dataset) == texts)
+            if (!dataset || iptcTexts(record, dataset) == values.value(dataset))
                 continue;
-            setIptcValues(record, dataset, texts);
+            setIptcTexts(record, dataset, values.value(dataset));
             changed = true;
         }
     }

@@ -111,10 +111,7 @@ void splitLongXmp(ZOV_METADATA_BLOCK **blocks, int format)
         for (int i = moved; i < parts.size(); ++i)
             rest->removeProperty(parts[i].property.schema, parts[i].property.path);
 
-        const QByteArray endTag = "</x:xmpmeta>";
-        QByteArray text = rest->serialize();
-        text = text.mid(text.indexOf("<x:xmpmeta"));
-        text.truncate(text.lastIndexOf(endTag) + endTag.size());
+        const QByteArray text = xmp::withoutFrame(rest->serialize());
         const QByteArray digest = QCryptographicHash::hash(text, QCryptographicHash::Md5).toHex().toUpper();
         packet->setProperty(noteSchema, restProperty, digest);
         const QByteArray shortPacket = packet->serialize();

@@ -1,7 +1,7 @@
 #include "metadata/xmp/pngtexts.h"
 
 #include "libzov/core/bytereader.h"
-#include "libzov/core/filecontents.h"
+#include "libzov/core/storedtexts.h"
 #include "metadata/metadatablocks.h"
 #include "metadata/xmp/xmpsupport.h"
 #include "platform/text.h"
@@ -44,11 +44,10 @@ bool movePngTextsIntoXmp(ZOV_METADATA_BLOCK **blocks)
             if (!property || (!present.isEmpty() && !present.contains(text.text))) {
                 others.append(text.key + ": " + text.text);
             } else if (present.isEmpty()) {
-                const bool isList = text.key == "Author";
-                packet->setProperty(xmp::dublinCore, property, isList ? QByteArray() : text.text.toUtf8(),
-                    isList ? platform::xmpArray | platform::xmpOrdered : 0);
-                if (isList)
-                    packet->appendArrayItem(xmp::dublinCore, property, text.text.toUtf8());
+                if (text.key == "Author")
+                    xmp::replaceItems(*packet, xmp::dublinCore, property, { text.text });
+                else
+                    packet->setProperty(xmp::dublinCore, property, text.text.toUtf8());
             }
         }
         packet->removeProperty(exif, comment);

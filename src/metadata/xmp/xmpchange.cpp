@@ -117,7 +117,8 @@ static int familyOf(const Property &property, bool *isFirst = nullptr)
 {
     static const std::vector<std::vector<std::pair<QByteArray, QByteArray>>> families = {
         { { xmp::dublinCore, "subject" }, { xmp::lightroom, "hierarchicalSubject" }, { xmp::digikam, "TagsList" },
-            { xmp::microsoftPhoto, "LastKeywordXMP" }, { xmp::acdsee, "categories" } },
+            { xmp::microsoftPhoto, "LastKeywordXMP" }, { xmp::microsoftPhoto, "LastKeywordIPTC" },
+            { xmp::acdsee, "categories" } },
         { { xmp::basic, "Label" }, { xmp::darktable, "colorlabels" }, { xmp::digikam, "ColorLabel" } },
         { { xmp::mwgRegions, "Regions" }, { xmp::microsoftPhoto12, "RegionInfo" }, { xmp::acdseeRegions, "Regions" },
             { xmp::iptcExtension, "ImageRegion" } },
@@ -190,7 +191,9 @@ static std::optional<Branch> merged(const Branch *before, const Branch *after, c
         return copy(target);
     if (!target || (before && *before == *target))
         return copy(after);
-    if (target->isList() && isList(before) && isList(after)) {
+    // An ordered list, as that of the authors, is one text.
+    const bool isOrdered = target->form & platform::xmpOrdered;
+    if (target->isList() && !isOrdered && isList(before) && isList(after)) {
         Branch list = mergedList(before, after, *target);
         return list.parts.empty() ? std::nullopt : std::optional<Branch>(std::move(list));
     }
@@ -235,15 +238,21 @@ bool xmp::carryChange(const XmpPacket &before, const XmpPacket &after, XmpPacket
 {
     const Properties old = propertiesOf(before), now = propertiesOf(after), there = propertiesOf(target);
     std::set<int> told;
-    for (const auto &[property, branch] : there)
-        told.insert(familyOf(property));
+    for (const auto &[property, branch] : there) {
+        if (const int family = familyOf(property); family >= 0)
+            told.insert(family);
+    }
     bool changed = false;
     for (const Property &property : changedProperties(old, now)) {
         const Branch *present = find(there, property);
         const int family = familyOf(property);
-        if (carry == Carry::Repeated && !present && (family < 0 || !told.count(family)))
+        if (carry == Carry::Repeated && !present && !told.count(family))
             continue;
-        const std::optional<Branch> result = merged(find(old, property), find(now, property), present);
+        // Who tells keywords in another list gets only those that came.
+        const Branch *after = find(now, property);
+        const bool hasOthers = !present && after && after->isList() && told.count(family);
+        const Branch none{ {}, {}, hasOthers ? after->form : 0, {} };
+        const std::optional<Branch> result = merged(find(old, property), after, hasOthers ? &none : present);
         if (present ? result && *result == *present : !result)
             continue;
         replace(target, property, result ? &*result : nullptr);

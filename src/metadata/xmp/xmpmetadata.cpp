@@ -254,22 +254,14 @@ void XmpMetadata::applyEdits(const QList<XmpEdit> &edits)
     });
 }
 
-// The toolkit makes the structures on the way to a field by itself, and leaves those that exist alone.
 void XmpMetadata::setValues(const QVariantMap &values)
 {
-    write([&] {
-        for (auto entry = values.cbegin(); entry != values.cend(); ++entry) {
-            const auto address = addressOf(entry.key().toUtf8());
-            if (!address)
-                continue;
-            if (entry->type() != QVariant::StringList) {
-                packet->setProperty(address->schema, address->path, entry->toString().toUtf8());
-                continue;
-            }
-            for (const QString &item : entry->toStringList())
-                packet->appendArrayItem(address->schema, address->path, item.toUtf8());
-        }
-    });
+    for (auto entry = values.cbegin(); entry != values.cend(); ++entry) {
+        if (const QStringList texts = entry->toStringList(); texts.size() > 1)
+            setList(entry.key(), texts);
+        else
+            setValue(entry.key(), texts.value(0));
+    }
 }
 
 void xmpListProperties(const char *text, int length, QList<QPair<QByteArray, QByteArray>> &properties)

@@ -7,56 +7,104 @@
 #include <QSet>
 #include <QXmlStreamReader>
 
+// Lists of other programs, with slashes between the levels. Those who wrote them read them first.
+static const std::pair<const char *, const char *> repeatedKeywords[] = { { xmp::digikam, "TagsList" },
+    { xmp::microsoftPhoto, "LastKeywordXMP" }, { xmp::microsoftPhoto, "LastKeywordIPTC" } };
+
 // Takes the element at which the reader stands, with all that it holds.
 static void parseAcdseeCategories(
-    QXmlStreamReader &xml, QString path, QStringList &flat, QStringList &hierarchical, bool assigned, int depth)
+    QXmlStreamReader &xml, QString path, xmp::Keywords &keywords, bool assigned = false, int depth = 0)
 {
     constexpr int maxDepth = 64;
     while (!xml.atEnd()) {
         xml.readNext();
         if (xml.isEndElement()) {
             if (assigned)
-                hierarchical.append(path);
+                keywords.paths.append(path);
             return;
         }
         if (xml.isStartElement() && xml.name() == QLatin1String("Category")) {
             const QXmlStreamAttributes attributes = xml.attributes();
             const bool childAssigned = !attributes.isEmpty() && attributes.first().value().toInt() != 0;
             if (depth < maxDepth)
-                parseAcdseeCategories(xml, path, flat, hierarchical, childAssigned, depth + 1);
+                parseAcdseeCategories(xml, path, keywords, childAssigned, depth + 1);
             else
                 xml.skipCurrentElement();
         } else if (xml.isCharacters() && !xml.isWhitespace()) {
             const QString name = xml.text().toString();
             if (assigned)
-                flat.append(name);
+                keywords.subjects.append(name);
             path += path.isEmpty() ? name : QLatin1Char('|') + name;
         }
     }
 }
 
-static void xmpReadKeywords(const platform::XmpPacket &packet, QStringList &flat, QStringList &hierarchical)
+bool xmp::operator==(const Keywords &a, const Keywords &b)
 {
-    hierarchical += xmp::keywordPaths(packet);
+    return a.subjects == b.subjects && a.paths == b.paths;
+}
 
-    bool slashedPaths = false;
-    if (hierarchical.isEmpty()) {
-        hierarchical = xmp::items(packet, xmp::microsoftPhoto, "LastKeywordXMP");
-        hierarchical.replaceInStrings(QStringLiteral("/"), QStringLiteral("|"));
-        slashedPaths = !hierarchical.isEmpty();
-    }
-    for (const QString &subject : xmp::items(packet, xmp::dublinCore, "subject"))
-        flat += slashedPaths ? subject.split(QLatin1Char('/')) : QStringList(subject);
-
-    if (!hierarchical.isEmpty())
-        return;
-    if (const auto categories = packet.property(xmp::acdsee, "categories")) {
-        QXmlStreamReader xml(categories->value);
-        while (!xml.atEnd()) {
-            if (xml.readNext() == QXmlStreamReader::StartElement && xml.name() == QLatin1String("Categories"))
-                parseAcdseeCategories(xml, QString(), flat, hierarchical, false, 0);
+xmp::Keywords xmp::keywordsOf(const platform::XmpPacket &packet)
+{
+    Keywords found{ items(packet, dublinCore, "subject"), items(packet, lightroom, "hierarchicalSubject") };
+    // Many programs know the subjects alone. Where they stand, a path without its own was taken away there.
+    const bool hasSubjects = packet.property(dublinCore, "subject").has_value();
+    const auto addSubjects = [&](const QStringList &subjects) {
+        for (const QString &subject : subjects) {
+            if (!found.subjects.contains(subject))
+                found.subjects.append(subject);
+        }
+    };
+    for (const auto &[schema, name] : repeatedKeywords) {
+        for (const QString &keyword : items(packet, schema, name)) {
+            const QStringList levels = keyword.split(QLatin1Char('/'), Qt::SkipEmptyParts);
+            const QString path = levels.join(QLatin1Char('|'));
+            // Some write the whole path among the subjects, too.
+            if (levels.size() > 1 && found.subjects.removeOne(keyword))
+                addSubjects(levels);
+            else if (!hasSubjects)
+                addSubjects(levels.mid(levels.size() - 1));
+            if (levels.size() > 1 && found.subjects.contains(levels.last()) && !found.paths.contains(path))
+                found.paths.append(path);
         }
     }
+    // digiKam repeats its tags there.
+    const auto categories = packet.property(acdsee, "categories");
+    if (!found.paths.isEmpty() || !categories || packet.property(digikam, "TagsList"))
+        return found;
+    QXmlStreamReader xml(categories->value);
+    while (!xml.atEnd()) {
+        if (xml.readNext() == QXmlStreamReader::StartElement && xml.name() == QLatin1String("Categories"))
+            parseAcdseeCategories(xml, QString(), found);
+    }
+    return found;
+}
+
+void xmp::storeKeywords(platform::XmpPacket &packet, const Keywords &keywords)
+{
+    if (keywords == keywordsOf(packet))
+        return;
+    replaceItems(packet, dublinCore, "subject", keywords.subjects);
+    replaceItems(packet, lightroom, "hierarchicalSubject", keywords.paths);
+    for (const auto &[schema, name] : repeatedKeywords)
+        packet.removeProperty(schema, name);
+    if (keywords.paths.isEmpty())
+        packet.removeProperty(acdsee, "categories");
+}
+
+QString xmp::leafOf(const QString &keyword)
+{
+    return keyword.section(QLatin1Char('|'), -1, -1, QString::SectionSkipEmpty);
+}
+
+QSet<QString> xmp::levelsOf(const QStringList &keywords)
+{
+    QSet<QString> levels;
+    for (const QString &keyword : keywords) {
+        for (const QString &level : keyword.split(QLatin1Char('|'), Qt::SkipEmptyParts))
+            levels.insert(level);
+    }
+    return levels;
 }
 
 // "48,51.4N" or "48,51,24N"
@@ -94,7 +142,11 @@ void XmpMetadata::setLabel(const QString &name)
 
 bool XmpMetadata::keywords(QStringList &flat, QStringList &hierarchical) const
 {
-    return packet && xmp::attempt([&] { xmpReadKeywords(*packet, flat, hierarchical); });
+    return packet && xmp::attempt([&] {
+        const xmp::Keywords found = xmp::keywordsOf(*packet);
+        flat += found.subjects;
+        hierarchical += found.paths;
+    });
 }
 
 bool XmpMetadata::readKeywords(const ZOV_METADATA_BLOCK *blocks, QStringList &flat, QStringList &hierarchical)
@@ -106,7 +158,7 @@ void XmpMetadata::setKeywords(const QStringList &flat, const QStringList &hierar
 {
     if (!packet)
         xmp::report({ 4, QStringLiteral("Null output SXMPMeta pointer") });
-    write([&] { xmp::storeKeywords(*packet, flat, hierarchical); });
+    write([&] { xmp::storeKeywords(*packet, { flat, hierarchical }); });
 }
 
 void XmpMetadata::setCategoryPaths(const QStringList &paths)

@@ -92,16 +92,41 @@ bool xmp::hasPacket(const ZOV_METADATA_BLOCK *blocks)
     return block && block->data && block->size > 0;
 }
 
+QByteArray xmp::withoutFrame(const QByteArray &packet)
+{
+    const QByteArray endTag = "</x:xmpmeta>";
+    const int start = packet.indexOf("<x:xmpmeta"), end = packet.lastIndexOf(endTag);
+    return start < 0 || end < start ? QByteArray() : packet.mid(start, end + endTag.size() - start);
+}
+
+QByteArray xmp::framed(const QByteArray &packet)
+{
+    const QByteArray content = withoutFrame(packet);
+    if (content.isEmpty())
+        return {};
+    if (packet.startsWith("<?xpacket begin"))
+        return packet;
+    return "<?xpacket begin=\"\xEF\xBB\xBF\" id=\"W5M0MpCehiHzreSzNTczkc9d\"?>\n" + content + "\n<?xpacket end=\"w\"?>";
+}
+
+// ExifTool leaves out the slash at its end, and one property must not have two names.
+static QByteArray withUsualNamespaces(const QByteArray &packet)
+{
+    const QByteArray usual = xmp::microsoftPhoto, other = usual.chopped(1);
+    QByteArray text = packet;
+    for (const char quote : { '"', '\'' }) {
+        if (text.contains(other + quote))
+            text.replace(other + quote, usual + quote);
+    }
+    return text;
+}
+
 // A widespread photo editor copied the EXIF data into the packet each time that it saved the picture, and the toolkit
 // refuses a packet that names a property twice. The camera's come first. Empty when nothing is repeated.
 static QByteArray withoutRepeatedExif(const QByteArray &packet)
 {
-    const QByteArray endTag = "</x:xmpmeta>";
-    const int start = packet.indexOf("<x:xmpmeta"), end = packet.lastIndexOf(endTag);
-    if (start < 0 || end < start)
-        return {};
     constexpr int propertyDepth = 4; // below xmpmeta, RDF and Description
-    QXmlStreamReader in(packet.mid(start, end + endTag.size() - start));
+    QXmlStreamReader in(xmp::withoutFrame(packet));
     QByteArray result;
     QXmlStreamWriter out(&result);
     QSet<QString> seen;
@@ -132,13 +157,14 @@ std::unique_ptr<platform::XmpPacket> xmp::parse(const ZOV_METADATA_BLOCK *blocks
         return std::make_unique<platform::XmpPacket>();
     const ZOV_METADATA_BLOCK *block = zovFindMetadataBlock(blocks, ZOV_BLOCK_XMP);
     const auto text = QByteArray::fromRawData(reinterpret_cast<const char *>(block->data), block->size);
+    const auto parsed = [](const QByteArray &packet) {
+        return std::make_unique<platform::XmpPacket>(packet.constData(), packet.size());
+    };
     try {
-        return std::make_unique<platform::XmpPacket>(text.constData(), text.size());
+        return parsed(withUsualNamespaces(text));
     } catch (const platform::XmpError &) {
         const QByteArray repaired = withoutRepeatedExif(text);
-        if (repaired.isEmpty())
-            throw;
-        return std::make_unique<platform::XmpPacket>(repaired.constData(), repaired.size());
+        return parsed(repaired.isEmpty() ? text : repaired);
     }
 }
 
@@ -200,40 +226,14 @@ void xmp::replaceItems(
 {
     if (!newItems.isEmpty() && items(packet, schema, path) == newItems)
         return;
+    const auto present = packet.property(schema, path);
+    // Other programs find authors in an ordered list only.
+    const bool isOrdered = path.endsWith("creator") || (present && present->options & platform::xmpOrdered);
     packet.removeProperty(schema, path);
+    if (isOrdered && !newItems.isEmpty())
+        packet.setProperty(schema, path, QByteArray(), platform::xmpArray | platform::xmpOrdered);
     for (const QString &item : newItems)
         packet.appendArrayItem(schema, path, item.toUtf8());
-}
-
-QString xmp::leafOf(const QString &keyword)
-{
-    return keyword.section(QLatin1Char('|'), -1, -1, QString::SectionSkipEmpty);
-}
-
-// Other programs write them with slashes. What was taken away elsewhere may still stand in there.
-QStringList xmp::keywordPaths(const platform::XmpPacket &packet)
-{
-    const QStringList subjects = items(packet, dublinCore, "subject");
-    QStringList paths = items(packet, lightroom, "hierarchicalSubject");
-    for (QString path : items(packet, digikam, "TagsList") + items(packet, microsoftPhoto, "LastKeywordXMP")) {
-        path.replace(QLatin1Char('/'), QLatin1Char('|'));
-        if (path.contains(QLatin1Char('|')) && !paths.contains(path) && subjects.contains(leafOf(path)))
-            paths.append(path);
-    }
-    return paths;
-}
-
-void xmp::storeKeywords(platform::XmpPacket &packet, const QStringList &subjects, const QStringList &paths)
-{
-    if (subjects == items(packet, dublinCore, "subject") && paths == keywordPaths(packet))
-        return;
-    replaceItems(packet, dublinCore, "subject", subjects);
-    replaceItems(packet, lightroom, "hierarchicalSubject", paths);
-    // Those who wrote these read them first, with what has just been removed.
-    packet.removeProperty(digikam, "TagsList");
-    packet.removeProperty(microsoftPhoto, "LastKeywordXMP");
-    if (paths.isEmpty())
-        packet.removeProperty(acdsee, "categories");
 }
 
 void xmp::report(const platform::XmpError &error)

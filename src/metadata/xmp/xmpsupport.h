@@ -3,6 +3,7 @@
 
 #include "platform/xmptoolkit.h"
 
+#include <QSet>
 #include <QStringList>
 
 #include <memory>
@@ -28,6 +29,10 @@ inline constexpr char darktable[] = "http://darktable.sf.net/";
 inline constexpr char digikam[] = "http://www.digikam.org/ns/1.0/";
 
 bool hasPacket(const ZOV_METADATA_BLOCK *blocks);
+// A sidecar is a file of XML. In a picture, programs look for the frame of a packet, and no XML declaration. Both are
+// empty for text in another form, as UTF-16.
+QByteArray withoutFrame(const QByteArray &packet);
+QByteArray framed(const QByteArray &packet);
 // The list's packet, or an empty one. Both throw platform::XmpError; the list then stays as it was.
 std::unique_ptr<platform::XmpPacket> parse(const ZOV_METADATA_BLOCK *blocks);
 void store(const platform::XmpPacket &packet, ZOV_METADATA_BLOCK **head);
@@ -38,12 +43,19 @@ void replaceItems(platform::XmpPacket &packet, const char *schema, const QByteAr
 // Of a text in several languages only the default one changes, with those that said the same. False, and nothing
 // changed, for any other property.
 bool replaceDefaultText(platform::XmpPacket &packet, const char *schema, const QByteArray &path, const QString &text);
-// Keywords with all their levels, also those that only other programs' properties tell.
-QStringList keywordPaths(const platform::XmpPacket &packet);
+
+// Levels of a path are separated by '|'; the subjects repeat its last one.
+struct Keywords {
+    QStringList subjects, paths;
+};
+bool operator==(const Keywords &a, const Keywords &b);
+// Wherever programs have put them.
+Keywords keywordsOf(const platform::XmpPacket &packet);
 // Leaves the packet alone if it says so already.
-void storeKeywords(platform::XmpPacket &packet, const QStringList &subjects, const QStringList &paths);
+void storeKeywords(platform::XmpPacket &packet, const Keywords &keywords);
 // The last level of a hierarchical keyword.
 QString leafOf(const QString &keyword);
+QSet<QString> levelsOf(const QStringList &keywords);
 
 void report(const platform::XmpError &error);
 

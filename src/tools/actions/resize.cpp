@@ -1,6 +1,5 @@
 // The action that gives a picture another number of pixels.
 #include "libzov/core/zov.h"
-#include "libzov/ops/linearlight.h"
 #include "libzov/ops/zovops.h"
 #include "tools/actions/actionfamilies.h"
 #include "tools/actions/libraryaction.h"

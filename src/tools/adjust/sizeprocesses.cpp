@@ -1,7 +1,6 @@
 #include "tools/adjust/sizeprocesses.h"
 
 #include "image/pictureload.h"
-#include "libzov/ops/linearlight.h"
 #include "libzov/ops/zovops.h"
 #include "views/edit/bitmapprocesses.h"
 

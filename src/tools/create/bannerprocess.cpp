@@ -120,6 +120,29 @@ Bitmap BannerProcess::process(const QImage &source, const Params &params)
     return Bitmap::fromImage(image);
 }
 
+// In the picture's own colours, with its profile.
+static Bitmap bannerOn(const ZOV_BITMAP &picture, BannerProcess::Params params)
+{
+    params.color = inProfileOf(picture, params.color);
+    params.backColor = inProfileOf(picture, params.backColor);
+    Bitmap result = BannerProcess::process(ZOV::toImage(&picture), params);
+    result.setDpi(picture.xDpi, picture.yDpi, false);
+    if (const ZOV_METADATA_BLOCK *profile = zovFindIccBlock(picture.metadata); profile && !result.isNull())
+        zovSetMetadataBlock(&result.zovBitmap()->metadata, ZOV_BLOCK_ICC, profile->data, profile->size);
+    return result;
+}
+
+// Gives the result the texts of the picture whose file it is to replace. Names what the file would lose all the same.
+static QString takeTextsOver(const ZOV_BITMAP &picture, const ZovFileInfo &info, Bitmap &result, ZOV_SAVE_PARAMS *save)
+{
+    ZOV_BITMAP *written = result.zovBitmap();
+    const uint16_t origin = written->origin;
+    zovCopyBitmapProperties(written, &picture);
+    written->origin = origin;
+    save->keepExif = save->keepIptc = save->keepXmp = 1;
+    return Loss::names(Loss::of(info, written, *save) & ~uint(Loss::Quality | Loss::Colors));
+}
+
 void BannerProcess::addBanner(const PictureSource &source)
 {
     const QString &file = source.path;
@@ -138,13 +161,7 @@ void BannerProcess::addBanner(const PictureSource &source)
         unreadable.append(file);
         return;
     }
-    Params own = params;
-    own.color = inProfileOf(picture, params.color);
-    own.backColor = inProfileOf(picture, params.backColor);
-    Bitmap result = process(ZOV::toImage(&picture), own);
-    result.setDpi(picture.xDpi, picture.yDpi, false);
-    if (const ZOV_METADATA_BLOCK *profile = zovFindIccBlock(picture.metadata); profile && !result.isNull())
-        zovSetMetadataBlock(&result.zovBitmap()->metadata, ZOV_BLOCK_ICC, profile->data, profile->size);
+    Bitmap result = bannerOn(picture, params);
     ZOV_SAVE_PARAMS save;
     LoadOptions::instance()->saveSettings.toZovSaveOptionsEx(
         &save, info.formatIndex(), result.type(), info.info.jpegQuality);
@@ -153,14 +170,9 @@ void BannerProcess::addBanner(const PictureSource &source)
 
     QString target = file, losses;
     if (!result.isNull() && params.overwrite) {
-        ZOV_BITMAP *written = result.zovBitmap();
-        const uint16_t origin = written->origin;
-        zovCopyBitmapProperties(written, &picture);
-        written->origin = origin;
-        save.keepExif = save.keepIptc = save.keepXmp = 1;
-        losses = MyFileAttribute(file).isReadOnly()
-            ? tr("write protection")
-            : Loss::names(Loss::of(info, written, save) & ~uint(Loss::Quality | Loss::Colors));
+        losses = takeTextsOver(picture, info, result, &save);
+        if (MyFileAttribute(file).isReadOnly())
+            losses = tr("write protection");
     }
     int status = ZOV_NAME_TAKEN;
     if (params.overwrite && losses.isEmpty()) {
@@ -168,19 +180,22 @@ void BannerProcess::addBanner(const PictureSource &source)
         if (status == ZOV_NAME_TAKEN)
             losses = tr("what another program has just written");
     }
-    if (status == ZOV_NAME_TAKEN) {
-        PathParts parts(file);
-        if (!params.folder.isEmpty())
-            parts.folder = params.folder;
-        status = ZOV::saveUnderFreeName([&] { return target = uniqueOutputName(parts, "_banner"); },
-            [&](const QString &name) {
-                return ZOV::save(name, platform::WriteAs::newFile(), result.zovBitmap(), &save);
-            });
-    }
+    if (status == ZOV_NAME_TAKEN)
+        status = saveBeside(result, save, &target);
     if (status)
         unwritten.append(target);
     else if (!losses.isEmpty())
         savedBeside.append(fileNameOfPath(file) + ": " + losses);
+}
+
+// `path` is that of the picture, and becomes that of the new file.
+int BannerProcess::saveBeside(const Bitmap &result, const ZOV_SAVE_PARAMS &save, QString *path) const
+{
+    PathParts parts(*path);
+    if (!params.folder.isEmpty())
+        parts.folder = params.folder;
+    return ZOV::saveUnderFreeName([&] { return *path = uniqueOutputName(parts, "_banner"); },
+        [&](const QString &name) { return ZOV::save(name, platform::WriteAs::newFile(), result.zovBitmap(), &save); });
 }
 
 #include "moc_bannerprocess.cpp"

@@ -41,6 +41,7 @@ protected:
 
 private:
     void addBanner(const PictureSource &source);
+    int saveBeside(const Bitmap &result, const ZOV_SAVE_PARAMS &save, QString *path) const;
 
     const PictureSources pictures;
     const Params params;

@@ -64,18 +64,14 @@ void PixmapItem::paint(QPainter *painter, const QStyleOptionGraphicsItem *, QWid
         paintTransition(painter, transition, current, next, boundingRect().size(), progress);
 }
 
-void fitItemInView(QGraphicsView *view, const QGraphicsItem *item, Qt::AspectRatioMode mode)
+void fitItemInView(QGraphicsView *view, const QGraphicsItem *item)
 {
     const QRectF bounds = item->boundingRect();
     const QSizeF area = view->viewport()->size();
     if (!view->scene() || bounds.isEmpty() || area.isEmpty())
         return;
-    QSizeF scale(area.width() / bounds.width(), area.height() / bounds.height());
-    if (mode == Qt::KeepAspectRatio)
-        scale = QSizeF(1, 1) * qMin(scale.width(), scale.height());
-    else if (mode == Qt::KeepAspectRatioByExpanding)
-        scale = QSizeF(1, 1) * qMax(scale.width(), scale.height());
-    view->setTransform(QTransform::fromScale(scale.width(), scale.height()));
+    const qreal scale = qMin(area.width() / bounds.width(), area.height() / bounds.height());
+    view->setTransform(QTransform::fromScale(scale, scale));
     view->centerOn(item);
 }
 

@@ -44,4 +44,4 @@ private:
 
 // Without the margin that Qt's own fitInView() leaves.
 class QGraphicsView;
-void fitItemInView(QGraphicsView *view, const QGraphicsItem *item, Qt::AspectRatioMode mode);
+void fitItemInView(QGraphicsView *view, const QGraphicsItem *item);

@@ -261,7 +261,7 @@ void Slideshow::present(const Slide &slide)
     item->setNextPixmap(QPixmap::fromImage(slide.picture), nextTransition(slide), options.effectDuration);
     setWindowTitle(entry.picture);
     scene.setSceneRect(item->boundingRect());
-    fitItemInView(view, item, Qt::KeepAspectRatio);
+    fitItemInView(view, item);
     if (MyMovie *movie = shown.movie.get()) {
         connect(movie, &MyMovie::frameChanged, this, &Slideshow::onMovieFrameChanged);
         connect(movie, &MyMovie::ended, this, &Slideshow::onMovieFinished);
@@ -284,7 +284,7 @@ void Slideshow::readAhead()
 
 void Slideshow::onAnimationFinished()
 {
-    fitItemInView(view, item, Qt::KeepAspectRatio);
+    fitItemInView(view, item);
     if (item->isChanging())
         return; // a key was quicker than this signal
     if (const Step next = std::exchange(pendingStep, Stay))
@@ -366,7 +366,7 @@ void Slideshow::playSound(const QString &path, bool repeat)
 void Slideshow::resizeEvent(QResizeEvent *event)
 {
     QWidget::resizeEvent(event);
-    fitItemInView(view, item, Qt::KeepAspectRatio);
+    fitItemInView(view, item);
 }
 
 // Whoever changes to another window with Alt and Tab doesn't want the next picture.

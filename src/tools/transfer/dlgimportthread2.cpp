@@ -82,59 +82,46 @@ static void createFoldersOf(const QVector<ImportedFile> &files)
         [&](LongWork &) { std::for_each(folders.cbegin(), folders.cend(), createFolders); });
 }
 
-void DlgImportThread2::start(const QVector<ImportedFile> &files, const QString &categoryText)
+// A sidecar also stays where a photo that it belongs to does.
+static bool isNeeded(const QString &path, CompanionFinder &finder, const QSet<QString> &leaving)
 {
-    findCategories(categoryText);
-    createFoldersOf(files);
-    // A sidecar also stays where a photo that it belongs to does, and may have to go to two places.
-    QHash<QString, int> timesWanted;
-    QSet<QString> leaving;
-    for (const ImportedFile &file : files) {
-        ++timesWanted[file.source];
-        leaving.insert(file.source);
-    }
-    const auto finder = std::make_shared<CompanionFinder>();
-    const auto isNeeded = [finder](const QString &path, const QSet<QString> &leaving) {
-        return isSidecar(path) && finder->isShared(path, leaving);
-    };
-    const auto planned = askDisk([=] {
-        QVector<Transfer> transfers;
-        QHash<QString, int> timesLeft = timesWanted;
+    return isSidecar(path) && finder.isShared(path, leaving);
+}
+
+// Nothing when the disk doesn't answer.
+static std::optional<QVector<MyFileDialog::Transfer>> planTransfers(
+    const QVector<ImportedFile> &files, const QSet<QString> &leaving, const std::shared_ptr<CompanionFinder> &finder)
+{
+    return askDisk([=] {
+        // A sidecar may have to go to two places.
+        QHash<QString, int> timesLeft;
+        for (const ImportedFile &file : files)
+            ++timesLeft[file.source];
+        QVector<MyFileDialog::Transfer> transfers;
         for (const ImportedFile &file : files) {
-            const bool stays = --timesLeft[file.source] > 0 || isNeeded(file.source, leaving);
+            const bool stays = --timesLeft[file.source] > 0 || isNeeded(file.source, *finder, leaving);
             transfers.append({ file.source, file.target, false, stays });
         }
         return transfers;
     });
-    if (!planned)
-        return;
-    QVector<Transfer> transfers = *planned;
-    MyFileDialog(parentWidget).transferFiles(&transfers, move);
+}
 
-    // A photo leaves its place only together with its shot.
-    QSet<int> incomplete;
-    for (int i = 0; i < files.size(); ++i) {
-        if (!transfers[i].arrived)
-            incomplete.insert(files[i].shot);
-    }
-    QVector<Transfer> arrived, complete;
-    for (int i = 0; i < files.size(); ++i) {
-        Transfer &file = transfers[i];
-        const bool isComplete = !incomplete.contains(files[i].shot);
-        // Memory cards know no second names: there it has left already.
-        if (!isComplete && file.arrived && !isNameTaken(file.source))
-            file.arrived = !platform::renameEntry(file.target, file.source, false);
-        if (file.arrived)
-            arrived.append(file);
-        else
-            notImported.append(file.source);
-        if (isComplete)
-            complete.append(file);
-        else
-            leaving.remove(file.source);
-    }
+void DlgImportThread2::start(const QVector<ImportedFile> &files, const QString &categoryText)
+{
+    findCategories(categoryText);
+    createFoldersOf(files);
+    QSet<QString> leaving;
+    for (const ImportedFile &file : files)
+        leaving.insert(file.source);
+    const auto finder = std::make_shared<CompanionFinder>();
+    auto transfers = planTransfers(files, leaving, finder);
+    if (!transfers)
+        return;
+    MyFileDialog(parentWidget).transferFiles(&*transfers, move);
+
+    QVector<Transfer> arrived, complete = takeCompleteShots(files, *transfers, &arrived, &leaving);
     complete.erase(std::remove_if(complete.begin(), complete.end(),
-                       [&](const Transfer &file) { return isNeeded(file.source, leaving); }),
+                       [&](const Transfer &file) { return isNeeded(file.source, *finder, leaving); }),
         complete.end());
 
     unlock(arrived);
@@ -150,6 +137,34 @@ void DlgImportThread2::start(const QVector<ImportedFile> &files, const QString &
     report();
     if (notImported.isEmpty())
         emit finished();
+}
+
+// A photo leaves its place only together with its shot. What stays is taken out of `leaving`.
+QVector<MyFileDialog::Transfer> DlgImportThread2::takeCompleteShots(const QVector<ImportedFile> &files,
+    const QVector<Transfer> &transfers, QVector<Transfer> *arrived, QSet<QString> *leaving)
+{
+    QSet<int> incomplete;
+    for (int i = 0; i < files.size(); ++i) {
+        if (!transfers[i].arrived)
+            incomplete.insert(files[i].shot);
+    }
+    QVector<Transfer> complete;
+    for (int i = 0; i < files.size(); ++i) {
+        Transfer file = transfers[i];
+        const bool isComplete = !incomplete.contains(files[i].shot);
+        // Memory cards know no second names: there it has left already.
+        if (!isComplete && file.arrived && !isNameTaken(file.source))
+            file.arrived = !platform::renameEntry(file.target, file.source, false);
+        if (file.arrived)
+            arrived->append(file);
+        else
+            notImported.append(file.source);
+        if (isComplete)
+            complete.append(file);
+        else
+            leaving->remove(file.source);
+    }
+    return complete;
 }
 
 // Photo CDs and locked cards give write-protected files, which could take neither a category nor an edit.

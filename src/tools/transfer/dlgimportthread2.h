@@ -28,6 +28,8 @@ private:
     using Transfer = MyFileDialog::Transfer;
 
     void findCategories(const QString &text);
+    QVector<Transfer> takeCompleteShots(const QVector<ImportedFile> &files, const QVector<Transfer> &transfers,
+        QVector<Transfer> *arrived, QSet<QString> *leaving);
     static void unlock(const QVector<Transfer> &files);
     bool stampFiles(const QVector<Transfer> &files);
     bool stampFile(const QString &path);

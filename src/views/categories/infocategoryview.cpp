@@ -139,7 +139,7 @@ static QHash<int, QPersistentModelIndex> catalogFilesOf(const SelectionSource &s
     CatalogPathFilter folders;
     const bool takesFiles = CDB::instance()->isConnected();
     for (const ItemSelection::Item &entry :
-        source.selectionWithCount(SelectionSource::Selected | SelectionSource::WithFolders)) {
+        source.selectionAsk(SelectionSource::Selected | SelectionSource::WithFolders)) {
         const ItemData *item = entry.itemData();
         if (!item)
             continue;

@@ -57,7 +57,7 @@ void ThumbFileList::setThumbnailMode(int width, int height)
 
 void ThumbFileList::clear()
 {
-    files->setFileItems({}, QString());
+    files->setFileList({}, QString());
 }
 
 void ThumbFileList::removeSelectedFiles()

@@ -43,12 +43,12 @@ static void downloadInto(const QUrl &url, const QString &folder)
     });
 }
 
-static QString copyTarget(QString path, const QString &folder, bool useCopyName)
+static QString copyTarget(QString path, const QString &folder)
 {
     if (path.endsWith('/'))
         path.chop(1);
     const PathParts parts(path);
-    if (useCopyName || QFileInfo(path).isDir() || platform::samePath(parts.folder, folder)) {
+    if (QFileInfo(path).isDir() || platform::samePath(parts.folder, folder)) {
         const QString name = path.mid(parts.folder.size());
         const int dot = parts.extension.isEmpty() ? name.size() : name.lastIndexOf('.');
         return folder + AppSettings::instance()->makeCopyName(folder, name.left(dot), name.mid(dot));
@@ -57,7 +57,7 @@ static QString copyTarget(QString path, const QString &folder, bool useCopyName)
 }
 
 // Whatever name a picture gets, its companions get theirs after it.
-static QStringList copyTargets(const QStringList &paths, const QString &folder, bool useCopyNames)
+static QStringList copyTargets(const QStringList &paths, const QString &folder)
 {
     QVector<int> order(paths.size());
     std::iota(order.begin(), order.end(), 0);
@@ -72,7 +72,7 @@ static QStringList copyTargets(const QStringList &paths, const QString &folder, 
     for (int i : qAsConst(order)) {
         if (targets.contains(paths[i]))
             continue;
-        const QString target = copyTarget(paths[i], folder, useCopyNames), name = fileNameOfPath(paths[i]);
+        const QString target = copyTarget(paths[i], folder), name = fileNameOfPath(paths[i]);
         targets.insert(paths[i], target);
         if (target == folder || !isPictureOrFilm(name))
             continue;
@@ -88,16 +88,12 @@ static QStringList copyTargets(const QStringList &paths, const QString &folder, 
     return inOrder;
 }
 
-void dropItemsIntoFolder(QWidget *parent, const ItemSelection &selection, const QString &target, DropOperation action,
-    bool useCopyNames, bool withCompanions)
+void dropItemsIntoFolder(QWidget *parent, const ItemSelection &selection, const QString &target, DropOperation action)
 {
     const QString folder = platform::withLastSlash(target);
     if (target.isEmpty() || !askForFacts(folder) || (!selection.isEmpty() && !askForFacts(selection.filePath(0))))
         return; // a disk doesn't answer
-    ItemSelection items = selection;
-    if (withCompanions)
-        items.addCompanions();
-    items = MyFileDialog::withSidecars(items, action == DropMoves);
+    const ItemSelection items = MyFileDialog::withSidecars(selection, action == DropMoves);
 
     ItemSelection local = items;
     local.clear();
@@ -113,7 +109,7 @@ void dropItemsIntoFolder(QWidget *parent, const ItemSelection &selection, const 
         operation.moveFiles(local, folder, true);
         return;
     }
-    const auto targets = askDiskForMany(
-        QString(), [=, paths = local.filePaths()](LongWork &) { return copyTargets(paths, folder, useCopyNames); });
+    const auto targets
+        = askDiskForMany(QString(), [=, paths = local.filePaths()](LongWork &) { return copyTargets(paths, folder); });
     operation.copyFilesAs(local, targets.value_or(QStringList()));
 }

@@ -9,7 +9,5 @@ class QWidget;
 // Not Qt's numbers: there, 1 copies.
 enum DropOperation { DropCopies = 0, DropMoves = 1 };
 
-// A file that is copied into its own folder gets a copy name; with useCopyNames, so does any whose
-// name is taken.
-void dropItemsIntoFolder(QWidget *parent, const ItemSelection &selection, const QString &folder, DropOperation action,
-    bool useCopyNames = false, bool withCompanions = false);
+// A file that is copied into its own folder gets a copy name.
+void dropItemsIntoFolder(QWidget *parent, const ItemSelection &selection, const QString &folder, DropOperation action);

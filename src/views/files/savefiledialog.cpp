@@ -63,7 +63,7 @@ void SaveFileDialog::fillFormats()
         for (const QString &filter : writeFormatsFilter(indexes, true).split(";;", Qt::SkipEmptyParts))
             formats.append({ filter, indexes.value(filter) });
     } else {
-        formats = formatFilterList(true, AppSettings::instance()->showMostUsedFormat);
+        formats = formatFilterList(AppSettings::instance()->showMostUsedFormat);
     }
     for (FormatEntry &format : formats) {
         format.text = format.text.simplified(); // as QFileDialog will name it

@@ -10,7 +10,6 @@
 BookmarksMenu::BookmarksMenu(QWidget *parent)
     : ModelMenu(parent)
 {
-    setMaxRows(-1);
     setHoverRole(BookmarksModel::UrlRole);
     connect(this, &ModelMenu::activated, this, [this](const QModelIndex &index) {
         // An empty folder of favourites shows as a plain entry.

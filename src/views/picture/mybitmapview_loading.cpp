@@ -6,7 +6,6 @@
 #include "image/rareformats.h"
 #include "image/shareddecode.h"
 #include "image/zovfrontend.h"
-#include "libzov/core/damagedfiles.h"
 #include "libzov/core/storedtexts.h"
 #include "metadata/icc/colorprofile.h"
 #include "metadata/xmp/xmppackets.h"

@@ -12,7 +12,6 @@
 #include "image/loadoptions.h"
 #include "image/pictureload.h"
 #include "image/zovfrontend.h"
-#include "libzov/core/damagedfiles.h"
 #include "platform/trace.h"
 #include "views/picture/iconsheet.h"
 #include "views/picture/mybitmapview.h"

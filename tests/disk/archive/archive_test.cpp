@@ -33,6 +33,15 @@ class ArchiveTest : public QObject {
         return paths.join(' ');
     }
 
+    bool extractsAll() const
+    {
+        ArchiveReader reader(zip);
+        ArchiveEntryIterator entry = reader.begin();
+        while (!entry.atEnd() && !reader.extractToFile(entry, folder + "out/").isEmpty())
+            reader.nextEntry(entry);
+        return entry.atEnd();
+    }
+
 private slots:
     void init()
     {
@@ -129,13 +138,14 @@ private slots:
     void extractsOnlyBelowTheFolder()
     {
         pack({ "a/", "b/c/d.txt" });
-        QCOMPARE(ArchiveReader(zip).extractAll(folder + "out/"), QStringList({ "a", "b/c/d.txt" }));
+        QVERIFY(extractsAll());
+        QVERIFY(QFileInfo(folder + "out/a").isDir());
         QCOMPARE(testing::readFile(folder + "out/b/c/d.txt"), "b/c/d.txt");
 
         QFile::link(folder, folder + "out/link");
         for (const QString &name : QStringList{ "../escaped", "a/../../escaped", folder + "escaped", "link/escaped" }) {
             pack({ name });
-            QCOMPARE(ArchiveReader(zip).extractAll(folder + "out/"), QStringList());
+            QVERIFY(!extractsAll());
             QVERIFY(!Archive(zip).extractFileToFolder(name, folder + "out"));
             QVERIFY(!QFile::exists(folder + "escaped"));
         }

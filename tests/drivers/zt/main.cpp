@@ -1,5 +1,4 @@
 // zt drives the image library from the command line. It ends with the library's status.
-#include "libzov/core/filecontents.h"
 #include "tests/drivers/zt/arguments.h"
 #include "tests/drivers/zt/operations.h"
 #include "tests/drivers/zt/savefields.h"

@@ -1,5 +1,4 @@
 #include "tests/drivers/zt/operations.h"
-#include "libzov/ops/linearlight.h"
 
 #include <algorithm>
 

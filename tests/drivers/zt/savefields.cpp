@@ -48,7 +48,6 @@ static const struct {
     FIELD(useXyb),
     FIELD(keepDate),
     FIELD(rebuildThumbnail),
-    FIELD(dpxTenBits),
 };
 
 bool setSaveField(ZOV_SAVE_PARAMS *params, std::string_view name, long value)

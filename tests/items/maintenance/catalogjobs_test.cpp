@@ -117,13 +117,13 @@ private slots:
         }
         const int id = f.db->getImageId("@sub/b.jpg");
         ZovScopedBitmap first, second;
-        QVERIFY(f.db->readThumbnail(id, &first) && first.width == 60);
+        QVERIFY(CDB::decodeThumbnail(f.db->readThumbnailText(id), &first) && first.width == 60);
 
         MyAddFolderProcess2 rebuilding;
         rebuilding.folders = QStringList{ f.path("vanished/"), f.path("p/sub/") };
         rebuilding.catalogSize = rebuilding.thumbSize = { 90, 90 };
         rebuilding.startJob(nullptr);
-        QVERIFY(f.db->readThumbnail(id, &second) && second.width == 90);
+        QVERIFY(CDB::decodeThumbnail(f.db->readThumbnailText(id), &second) && second.width == 90);
 
         f.rate("@/.hidden.jpg", 4);
         f.rate("/vanished/c.jpg", 2);

@@ -287,13 +287,15 @@ private slots:
 
     void backupsAreNotChangedAlongWithTheirPhotos()
     {
-        makePicture("a.jpg", 32, 16);
-        QVERIFY(QFile::copy(folder + "a.jpg", folder + "a.jpg_original"));
+        for (const char *name : { "a.dng", "a.dng_original" })
+            QVERIFY(QFile::copy(testing::dataPath("libzov/formats/mosaic.dng"), folder + name));
         const auto model = opened();
-        model->itemAt(1)->loadInfo(); // as for its thumbnail
+        for (int row : { 0, 1 })
+            model->itemAt(row)->loadInfo(); // as for its thumbnail
         QVERIFY(model->itemAt(1)->ensureInfo());
         ItemSelectionModel selection(model.get());
         selection.selectAll(false);
+        QVERIFY(model->selectionCapabilities(selection.selectedRows()) & ItemModel::CanEditIptc);
         const SelectionSource source(&selection);
         QCOMPARE(source.filePaths(SelectionSource::Selected | SelectionSource::ToChange).size(), 1);
         QCOMPARE(source.filePaths(SelectionSource::Selected | SelectionSource::WithoutBackups).size(), 1);

@@ -72,7 +72,6 @@ private slots:
         }
     }
 
-    // An editor shows only the first.
     void allAuthorsGoAlong()
     {
         const QByteArrayList authors{ "Ann", "Bob" };
@@ -88,8 +87,9 @@ private slots:
             QCOMPARE(iptcValues(&written, IptcByline), authors);
             QCOMPARE(XmpMetadata(blocks->head).values("dc.creator"), QStringList({ "Ann", "Bob" }));
         }
-        QVERIFY(edit(inXmp, { { IptcByline, "Cid" } }, IptcAndXmp));
-        QCOMPARE(XmpMetadata(inXmp.head).value("dc.creator"), "Cid");
+        QCOMPARE(shownFields(inXmp, IptcAndXmp).text(IptcByline, "; "), "Ann; Bob");
+        QVERIFY(edit(inXmp, { { IptcByline, "Cid; Bob" } }, IptcAndXmp));
+        QCOMPARE(XmpMetadata(inXmp.head).values("dc.creator"), QStringList({ "Cid", "Bob" }));
     }
 
     void placeholdersTellWhatXmpHolds()

@@ -83,8 +83,7 @@ private slots:
     {
         const QByteArray row = QByteArray(300, 'a') + "bcdd" + QByteArray("xy").repeated(200) + "zzz";
         const QByteArray path = QFile::encodeName(folder.filePath("packed"));
-        ZOV_SOURCE source;
-        zovSetStreamSource(&source, path);
+        ZOV_SOURCE source = { path, nullptr };
         const ZovStreamPtr stream(zovOpenStream(&source, ZOV_STREAM_CREATE_UPDATE));
         int coded;
         QCOMPARE(

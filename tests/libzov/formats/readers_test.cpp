@@ -1,7 +1,6 @@
 // Every reader against the pairs in tests/read/<format>/. Beside a file NAME stands the PNG that
 // an independent tool made of it: NAME.png must be met exactly, NAME.near.png closely, and
 // NAME.2.png (or NAME.2.near.png) is image 2 of a file with several.
-#include "libzov/core/filecontents.h"
 #include "tests/libzov/qtpictures.h"
 #include "tests/support/testing.h"
 

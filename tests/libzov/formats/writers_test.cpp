@@ -74,24 +74,34 @@ private slots:
             QCOMPARE(off.largest, 0);
     }
 
-    // A codec may write what its own decoder refuses.
-    void onlyWhatOpensReplacesAFile()
+    // A codec may write what its own decoder refuses, and a disk may lose the end.
+    void onlyWhatIsWholeReplacesAFile_data() { addFormats(false); }
+    void onlyWhatIsWholeReplacesAFile()
     {
+        QFETCH(int, format);
+        QFETCH(int, mode);
+        if (!zovCanLookAtResults(format))
+            return;
+        // Of others, the last byte may only fill up.
+        static const QByteArrayList fullToTheEnd = { "jpeg", "png", "gif", "tiff", "webp", "bmp", "emf", "pdf", "ps" };
         const QTemporaryDir folder;
-        for (const char *name : { "jpeg", "png", "gif", "jpegxl" }) {
-            const int format = zovGetFormatIndexByName(name);
-            const QString path = pathIn(folder, format);
+        const QString path = pathIn(folder, format);
+        for (const int pages : { 1, 3 }) {
+            if (pages > 1 && !zovFormatIsMultiPage(format))
+                continue;
             ZovScopedBitmap bitmap;
-            makeBitmap(&bitmap, format, ZOV_TO_256_GREYS);
-            QCOMPARE(save(path, bitmap, format), ZOV_OK);
+            fill(&bitmap, gradient(160, 120));
+            zovChangeColorDepth(&bitmap, nullptr, mode);
+            QCOMPARE(pages == 1 ? save(path, bitmap, format) : savePages(path, bitmap, format, pages), ZOV_OK);
             const QByteArray whole = testing::readFile(path);
-            for (const int missing : { whole.size() / 2, 0 }) {
+            for (const int missing :
+                { 0, fullToTheEnd.contains(zovGetFormatName(format)) ? 1 : 0, whole.size() / 10 }) {
                 QVERIFY(testing::writeFile(path, "the only copy"));
                 ZovFileReplacement output(QFile::encodeName(path), platform::WriteAs::ownFile());
                 QCOMPARE(output.open(), ZOV_OK);
                 fwrite(whole.constData(), 1, size_t(whole.size() - missing), output.file());
-                const int status = output.commitPicture({ format, bitmap.width, bitmap.height });
-                QVERIFY2(status == (missing ? ZOV_RESULT_UNREADABLE : ZOV_OK), name);
+                QCOMPARE(output.commitPicture({ format, bitmap.width, bitmap.height, pages }, false),
+                    missing ? ZOV_RESULT_UNREADABLE : ZOV_OK);
                 QCOMPARE(testing::readFile(path), missing ? QByteArray("the only copy") : whole);
             }
         }
@@ -178,6 +188,18 @@ private:
         params.formatIndex = format;
         params.progress = progress;
         return zovSaveBitmap(QFile::encodeName(path), &bitmap, &params);
+    }
+
+    static int savePages(const QString &path, const ZOV_BITMAP &bitmap, int format, int pages)
+    {
+        ZOV_SAVE_PARAMS params;
+        zovSetDefaultSaveParams(&params);
+        params.formatIndex = int16_t(format);
+        void *file;
+        int status = zovMultiPageBegin(&file, QFile::encodeName(path), pages, &params);
+        for (int page = 0; page < pages && !status; ++page)
+            status = zovMultiPageAddBitmap(file, &bitmap, &params);
+        return status ? status : zovMultiPageEnd(file);
     }
 };
 

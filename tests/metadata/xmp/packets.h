@@ -25,7 +25,8 @@ struct Blocks {
             " xmlns:xmp='http://ns.adobe.com/xap/1.0/' xmlns:exif='http://ns.adobe.com/exif/1.0/'"
             " xmlns:tiff='http://ns.adobe.com/tiff/1.0/'"
             " xmlns:photoshop='http://ns.adobe.com/photoshop/1.0/' xmlns:lr='http://ns.adobe.com/lightroom/1.0/'"
-            " xmlns:ms='http://ns.microsoft.com/photo/1.0/' xmlns:acdsee='http://ns.acdsee.com/iptc/1.0/'>"
+            " xmlns:ms='http://ns.microsoft.com/photo/1.0/' xmlns:acdsee='http://ns.acdsee.com/iptc/1.0/'"
+            " xmlns:digiKam='http://www.digikam.org/ns/1.0/' xmlns:exifTool='http://ns.microsoft.com/photo/1.0'>"
             + properties + "</rdf:Description></rdf:RDF></x:xmpmeta>");
     }
     Blocks(const Blocks &) = delete;

@@ -190,6 +190,8 @@ private slots:
         const auto categories = [](const QByteArray &xml) {
             return "<acdsee:categories><![CDATA[<Categories>" + xml + "</Categories>]]></acdsee:categories>";
         };
+        const QByteArray tags = xmpArray("digiKam:TagsList", "Seq", { "Places/Tirol", "Places/Alps", "Sea" })
+            + categories("<Category Assigned='0'>Places<Category Assigned='1'>Tirol</Category></Category>");
         const struct {
             QByteArray properties;
             QStringList flat, paths;
@@ -197,6 +199,13 @@ private slots:
             { xmpArray("dc:subject", "Bag", { "a/b" }), { "a/b" }, {} },
             { xmpArray("dc:subject", "Bag", { "a/b" }) + xmpArray("ms:LastKeywordXMP", "Bag", { "a/b" }), { "a", "b" },
                 { "a|b" } },
+            // digiKam can be told to write nothing else.
+            { xmpArray("digiKam:TagsList", "Seq", { "Places/Tirol", "Sea" }), { "Tirol", "Sea" }, { "Places|Tirol" } },
+            // Programs that know the subjects alone have taken "Tirol" away, or all.
+            { tags + xmpArray("dc:subject", "Bag", { "Sea", "Alps" }), { "Sea", "Alps" }, { "Places|Alps" } },
+            { tags + "<dc:subject><rdf:Bag/></dc:subject>", {}, {} },
+            { xmpArray("exifTool:LastKeywordXMP", "Bag", { "Places/Alps" }) + xmpArray("dc:subject", "Bag", { "Alps" }),
+                { "Alps" }, { "Places|Alps" } },
             { categories("<Category Assigned='0'>People<Category Assigned='1'>Anna</Category></Category>"), { "Anna" },
                 { "People|Anna" } },
             { categories(QByteArray("<Category>").repeated(100000)), {}, {} },

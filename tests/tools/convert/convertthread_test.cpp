@@ -315,6 +315,16 @@ private slots:
         QCOMPARE(losses.size(), 1);
         QVERIFY2(losses.first().contains("more than 8 bits") && losses.first().contains("deep.png"),
             qPrintable(losses.first()));
+
+        // All frames are in a file of their own, but none tells when it is shown.
+        settings.inputs = QStringList(at("in/film.gif"));
+        const QByteArray frame = ',' + QByteArray::fromHex("0000 0000 0100 0100 00 02 02 4401 00");
+        const QByteArray head = "GIF89a" + QByteArray::fromHex("01000100 800000 000000 ffffff");
+        QVERIFY(writeFile(settings.inputs[0], head + frame + frame + ';'));
+        settings.allPages = true;
+        const QStringList times = run(1).texts.filter("how long each frame is shown");
+        QCOMPARE(times.size(), 1);
+        QVERIFY(!times.first().contains("further pages") && !QFile::exists(settings.inputs[0]));
     }
 
     // A failed step, and files of which a load gives a part, or takes any bytes for pixels

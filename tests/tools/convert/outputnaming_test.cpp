@@ -110,6 +110,21 @@ private slots:
         QTEST(results(), "expected");
     }
 
+    void eachScreenHasItsExtension()
+    {
+        const struct {
+            int width, height;
+            const char *extension;
+        } cases[] = { { 320, 200, "pi1" }, { 640, 200, "pi2" }, { 640, 400, "pi3" }, { 320, 480, "pi4" },
+            { 640, 480, "pi5" }, { 1280, 960, "pi6" } };
+        settings.format = zovGetFormatIndexByName("degas");
+        setInputs({ "a.png" });
+        for (const auto &c : cases) {
+            info.setPlainImage(c.width, c.height, zovGetFormatIndexByName("png"), ZOV_HOLDS_NO_MORE);
+            QCOMPARE(results(), QStringList(QString("a.") + c.extension));
+        }
+    }
+
     void templates_data()
     {
         QTest::addColumn<QString>("pattern");

@@ -129,6 +129,10 @@ private slots:
         list->selectAll();
         QTest::keyClick(list, Qt::Key_Delete);
         QCOMPARE(editor.text(), "");
+        editor.setFocus();
+        editor.combo()->lineEdit()->selectAll();
+        QTest::keyClicks(editor.combo(), "Sand"); // a remembered one
+        QCOMPARE(editor.text(), "Sand");
     }
 
     // A remembered "Oslo" must not take the place of an "oslo" that the file holds or the user has typed.

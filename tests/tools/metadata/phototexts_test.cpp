@@ -59,7 +59,7 @@ static QByteArray allTexts(const QByteArray &source)
 {
     return packetOf(text("dc:title", source + " title") + text("dc:description", source + " text")
         + xmpArray("dc:creator", "Seq", { source + " Ann", "Bob" }) + xmpArray("dc:subject", "Bag", { "Tirol", source })
-        + xmpArray("lr:hierarchicalSubject", "Bag", { "Places|Tirol" })
+        + xmpArray("lr:hierarchicalSubject", "Bag", { "Places|" + source })
         + "<xmp:Rating>2</xmp:Rating><xmp:Label>Green</xmp:Label><photoshop:City>Oslo</photoshop:City>"
           "<exif:GPSLatitude>48,30.0N</exif:GPSLatitude><exif:GPSLongitude>2,15.0E</exif:GPSLongitude>"
           "<exif:DateTimeOriginal>2020-01-02T03:04:05</exif:DateTimeOriginal><own:Licence>free</own:Licence>"
@@ -138,7 +138,8 @@ static QStringList differences(const Values &before, const Values &after, const 
 static Written transfer(const QString &path, const char *field, const QString &source)
 {
     DescriptionFile descriptions;
-    return transferFile(path, { { findTransferField(field), source } }, descriptions);
+    QStringList withoutIptc;
+    return transferFile(path, { { findTransferField(field), source } }, descriptions, &withoutIptc);
 }
 
 static IptcFields iptcFields(const QString &path, int dataset, const QString &value)
@@ -194,6 +195,7 @@ static const QVector<Command> &commands()
         { "Transfer of IPTC", ForExifTool,
             [](auto &path) {
                 transfer(path, "XMP:subject", "{IPTC:Keywords}");
+                transfer(path, "XMP:creator", "{IPTC:Byline}");
                 return transfer(path, "XMP:City", "{IPTC:City}");
             },
             "photoshop:City=Oslo", "nothing" },
@@ -253,6 +255,39 @@ class PhotoTextsTest : public ModelTestBase {
         }
     }
 
+    static void addPhotos(const QVector<bool> &sidecarSettings)
+    {
+        QTest::addColumn<QString>("kind");
+        QTest::addColumn<QString>("beside");
+        QTest::addColumn<bool>("withSidecars");
+        for (const bool withSidecars : sidecarSettings) {
+            for (const char *kind : { "jpg", "png", "heic", "dng", "cr3" }) {
+                for (const char *beside : { "", "a.xmp", "new edits", "a.jpg", "a.jpg a.xmp" }) {
+                    if (QByteArray(beside).contains("a.jpg") && qstrcmp(kind, "dng") && qstrcmp(kind, "cr3"))
+                        continue;
+                    QTest::addRow(
+                        "%s beside %s%s", kind, *beside ? beside : "nothing", withSidecars ? ", sidecars on" : "")
+                        << kind << beside << withSidecars;
+                }
+            }
+        }
+    }
+
+    // That of the row.
+    QString makePhoto()
+    {
+        QFETCH(QString, kind);
+        QFETCH(QString, beside);
+        reset();
+        options().exportKeywords = true;
+        const QString photo = folder + "a." + kind;
+        const bool isMade = QFile::copy(originals.filePath("a." + kind), photo)
+            && (!beside.contains("a.jpg") || QFile::copy(originals.filePath("a.jpg"), folder + "a.jpg"))
+            && (!beside.contains("a.xmp") || testing::writeFile(folder + "a.xmp", allTexts("Side")))
+            && (beside != "new edits" || testing::writeFile(photo + ".xmp", newEdits(photo.toUtf8())));
+        return isMade ? photo : QString();
+    }
+
 private slots:
     void initTestCase()
     {
@@ -281,6 +316,24 @@ private slots:
 
     void cleanupTestCase() { catalog.reset(); }
 
+    void filesWithoutRoomForIptcAreNamed()
+    {
+        reset();
+        for (const char *kind : { "jpg", "heic", "cr3" }) {
+            const QString photo = folder + "a." + kind;
+            QVERIFY(QFile::copy(originals.filePath(QString("a.") + kind), photo));
+            DescriptionFile descriptions;
+            QStringList withoutIptc;
+            const TransferEntry caption{ findTransferField("IPTC:Caption"), "Sea" },
+                title{ findTransferField("XMP:title"), "Sea" };
+            QCOMPARE(transferFile(photo, { caption, title }, descriptions, &withoutIptc), Written::Metadata);
+            QCOMPARE(withoutIptc, qstrcmp(kind, "jpg") ? QStringList(photo) : QStringList());
+            QCOMPARE(XmpMetadata(readMetadata(photo).blocks).value("dc.title"), "Sea");
+            if (qstrcmp(kind, "jpg"))
+                QCOMPARE(transferFile(photo, { caption }, descriptions, &withoutIptc), Written::Failed);
+        }
+    }
+
     // Which read their own properties first.
     void otherProgramsSeeTheNewMarks()
     {
@@ -288,60 +341,53 @@ private slots:
         makePicture("a.jpg", 32, 16);
         const QString photo = folder + "a.jpg";
         const QByteArray tags = xmpArray("digiKam:TagsList", "Seq", { "Places/Tirol", "Places/Bretagne", "Gone/Long" })
-            + "<digiKam:ColorLabel>4</digiKam:ColorLabel>";
+            + "<digiKam:ColorLabel>4</digiKam:ColorLabel><ms:Rating>25</ms:Rating>"
+            + xmpArray("ms:LastKeywordXMP", "Bag", { "Places/Bretagne" })
+            + xmpArray("ms:LastKeywordIPTC", "Bag", { "Places/Bretagne" });
         QByteArray packet = packetOf(xmpArray("dc:subject", "Bag", { "Tirol", "Bretagne" })
             + xmpArray("lr:hierarchicalSubject", "Bag", { "Places|Bretagne" })
             + xmpArray("darktable:colorlabels", "Seq", { "1" }) + tags);
-        packet.replace("<rdf:Description ", "<rdf:Description xmlns:digiKam='http://www.digikam.org/ns/1.0/' ");
+        packet.replace("<rdf:Description ",
+            "<rdf:Description xmlns:digiKam='http://www.digikam.org/ns/1.0/' xmlns:ms='http://ns.microsoft.com/photo/1.0' ");
         QCOMPARE(writeXmpToFile(photo, packet), 0);
         QCOMPARE(colorLabelOf(XmpMetadata(photo), options()), 2); // yellow
         const QVariantMap marks{ { removedKeywordsKey, "Places|Bretagne" }, { addedKeywordsKey, "Pets" },
-            { colorLabelKey, 4 } };
+            { colorLabelKey, 4 }, { "xmp.Rating", 4 } };
         QCOMPARE(writeMarks(photo, marks, options()), Written::Marks);
         const XmpMetadata written(photo);
         QCOMPARE(written.values("dc.subject"), QStringList({ "Tirol", "Pets" }));
         QCOMPARE(written.values("lr.hierarchicalSubject"), QStringList({ "Places|Tirol", "Pets" }));
         QCOMPARE(written.value("xmp.Label"), options().colorLabels[4].writeValue);
-        for (const char *old : { "digiKam.TagsList", "digiKam.ColorLabel", "dt.colorlabels" })
-            QCOMPARE(written.value(old), "");
+        QCOMPARE(written.value("MicrosoftPhoto.Rating"), "75");
+        for (const char *old : { "digiKam:TagsList", "digiKam:ColorLabel", "colorlabels", "LastKeyword", ">25<" })
+            QVERIFY2(!blockView(readEmbeddedMetadata(photo).blocks, ZOV_BLOCK_XMP).contains(old), old);
     }
 
-    void oneThingIsChanged_data()
+    void otherKeywordsOfTheSidecarStayThere()
     {
-        QTest::addColumn<QString>("kind");
-        QTest::addColumn<QString>("beside");
-        QTest::addColumn<bool>("withSidecars");
-        for (const bool withSidecars : { false, true }) {
-            for (const char *kind : { "jpg", "png", "heic", "dng", "cr3" }) {
-                for (const char *beside : { "", "a.xmp", "new edits", "a.jpg", "a.jpg a.xmp" }) {
-                    if (QByteArray(beside).contains("a.jpg") && qstrcmp(kind, "dng") && qstrcmp(kind, "cr3"))
-                        continue;
-                    QTest::addRow("%s beside %s%s", kind, *beside ? beside : "nothing", withSidecars ? ", sidecars on" : "")
-                        << kind << beside << withSidecars;
-                }
-            }
-        }
+        reset();
+        makePicture("a.jpg", 32, 16);
+        QCOMPARE(writeXmpToFile(folder + "a.jpg", packetOf(xmpArray("dc:subject", "Bag", { "Own" }))), 0);
+        QVERIFY(testing::writeFile(folder + "a.xmp", allTexts("Side")));
+        options().exportKeywords = true;
+        QCOMPARE(writeCategories(folder + "a.jpg", { { addedKeywordsKey, "Sea" } }, options()), Written::Marks);
+        const XmpMetadata written(readEmbeddedMetadata(folder + "a.jpg").blocks);
+        QCOMPARE(written.values("dc.subject"), QStringList({ "Own", "Sea" }));
+        QCOMPARE(written.values("lr.hierarchicalSubject"), QStringList("Sea"));
     }
 
+    void oneThingIsChanged_data() { addPhotos({ false, true }); }
     void oneThingIsChanged()
     {
         QFETCH(QString, kind);
         QFETCH(QString, beside);
         QFETCH(bool, withSidecars);
         for (const Command &command : commands()) {
-            reset();
+            const QString photo = makePhoto(), jpeg = folder + "a.jpg";
+            QVERIFY(!photo.isEmpty());
             options().updateSidecar = withSidecars;
-            options().exportKeywords = true;
-            const QString photo = folder + "a." + kind, jpeg = folder + "a.jpg";
-            QVERIFY(QFile::copy(originals.filePath("a." + kind), photo));
-            const bool hasJpeg = beside.contains("a.jpg"), hasSidecar = beside.contains("a.xmp") || beside == "new edits";
-            if (hasJpeg)
-                QVERIFY(QFile::copy(originals.filePath("a.jpg"), jpeg));
-            if (beside.contains("a.xmp"))
-                QVERIFY(testing::writeFile(folder + "a.xmp", allTexts("Side")));
-            if (beside == "new edits")
-                QVERIFY(testing::writeFile(photo + ".xmp", newEdits(photo.toUtf8())));
-
+            const bool hasJpeg = beside.contains("a.jpg"),
+                       hasSidecar = beside.contains("a.xmp") || beside == "new edits";
             const Values shown = valuesOf(readMetadata(photo).blocks), own = valuesOf(readEmbeddedMetadata(photo).blocks);
             const Values other = hasJpeg ? valuesOf(readMetadata(jpeg).blocks) : Values();
             const Written result = command.run(photo);

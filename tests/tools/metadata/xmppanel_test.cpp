@@ -132,15 +132,18 @@ private slots:
         const QVariantMap values = {
             { "dc.title", "<Łódź> & \"東京\"" },
             { "dc.creator", QStringList{ "Ann", "Bob" } },
+            { "dc.rights", QStringList("free") },
             { "photoshop.City", "" },
             { "xmp.Rating", "0" },
             { contact, "Oslo" },
             { "HierarchicalKeyword", keywords },
         };
         const QVariantMap fields = roundTrip(folder.filePath("a.lxmp"), values);
-        QCOMPARE(fields.keys(), QStringList({ "HierarchicalKeyword", contact, "dc.creator", "dc.title" }));
+        QCOMPARE(fields.keys(), QStringList({ "HierarchicalKeyword", contact, "dc.creator", "dc.rights", "dc.title" }));
         const QVariantMap packet = roundTrip(folder.filePath("a.XMP"), values);
-        QVERIFY(testing::readFile(folder.filePath("a.XMP")).startsWith("<x:xmpmeta"));
+        const QByteArray document = testing::readFile(folder.filePath("a.XMP"));
+        QVERIFY(document.startsWith("<x:xmpmeta"));
+        QVERIFY(document.contains("<rdf:Seq>") && document.contains(">free</dc:rights>"));
         for (const QVariantMap &read : { fields, packet }) {
             QCOMPARE(read["dc.title"], values["dc.title"]);
             QCOMPARE(read["dc.creator"], values["dc.creator"]);

@@ -296,7 +296,7 @@ private slots:
         } else if (words[0] == "copy") {
             MyFileDialog().copyFiles(selection, folder + "to/");
         } else if (words[0] == "paste") {
-            dropItemsIntoFolder(nullptr, selection, folder + "to/", DropCopies, false, false);
+            dropItemsIntoFolder(nullptr, selection, folder + "to/", DropCopies);
         } else if (words[0] == "rename") {
             QVERIFY(model.renameRow(model.findRow(words[1]), words[2]));
         } else {

@@ -96,9 +96,9 @@ private slots:
         };
         QSettings &settings = AppSettings::instance()->settings();
         settings.setValue("General/formats", QStringList{ "png", "jpeg", "gif" });
-        QCOMPARE(names(formatFilterList(true, true)), "gif jpeg png");
+        QCOMPARE(names(formatFilterList(true)), "gif jpeg png");
         settings.setValue("General/formats", QStringList{ "png", "jpeg", "gif", "bmp", "tiff" });
-        QCOMPARE(names(formatFilterList(true, true)), "jpeg png tiff bmp gif");
+        QCOMPARE(names(formatFilterList(true)), "jpeg png tiff bmp gif");
         QCOMPARE(names(buildFormatList()), "bmp gif jpeg png tiff");
         QMap<QString, int> indexes;
         QCOMPARE(writeFormatsFilter(indexes, true).split(";;").size(), 9);

@@ -1,5 +1,4 @@
 // Finds the reader of a file and runs it.
-#include "libzov/core/damagedfiles.h"
 #include "libzov/core/guarded.h"
 #include "libzov/core/loadsave/loadstate.h"
 #include "libzov/core/storedtexts.h"

@@ -3,29 +3,61 @@
 #include "libzov/core/stream.h"
 #include "libzov/core/table/formattable.h"
 #include "libzov/core/zov.h"
+#include "libzov/metadata/tiffstructure.h"
 
 #include <algorithm>
 #include <string>
 
+static bool endsWith(ZOV_STREAM *stream, std::string_view mark)
+{
+    std::string last(mark.size(), '\0');
+    return zovSeek(stream, stream->size - int64_t(mark.size())) && zovRead(last.data(), last.size(), 1, stream) == 1
+        && last == mark;
+}
+
+static bool hasLengthAt(ZOV_STREAM *stream, int64_t place, int64_t notCounted)
+{
+    return zovSeek(stream, place) && zovReadLongLE(stream) + notCounted == stream->size;
+}
+
+static bool hasAllStrips(ZOV_STREAM *stream)
+{
+    TiffStructure tiff;
+    if (!tiff.open(stream->file, uint64_t(stream->size)))
+        return false;
+    const std::vector<uint64_t> pages = tiff.chain();
+    return std::all_of(pages.begin(), pages.end(), [&](uint64_t page) {
+        TiffDirectory directory;
+        const bool isRead = tiff.readDirectory(page, &directory) && !directory.isCutOff;
+        const TiffEntry *places = directory.find(TiffTag::StripOffsets),
+                        *sizes = directory.find(TiffTag::StripByteCounts);
+        if (!isRead || !places || !sizes || places->count != sizes->count)
+            return false;
+        const std::vector<uint64_t> starts = tiff.integers(*places), lengths = tiff.integers(*sizes);
+        return std::equal(starts.begin(), starts.end(), lengths.begin(),
+            [&](uint64_t start, uint64_t length) { return tiff.contains(start, length); });
+    });
+}
+
+// How the everyday formats tell a cut file, whose head may be whole. All others are decoded.
+static constexpr struct {
+    std::string_view format;
+    bool (*isThere)(ZOV_STREAM *stream);
+} ends[] = {
+    { "jpeg", [](ZOV_STREAM *stream) { return endsWith(stream, "\xFF\xD9"); } },
+    { "png", [](ZOV_STREAM *stream) { return endsWith(stream, "IEND\xAE\x42\x60\x82"); } },
+    { "gif", [](ZOV_STREAM *stream) { return endsWith(stream, ";"); } },
+    { "tiff", hasAllStrips },
+    { "webp", [](ZOV_STREAM *stream) { return hasLengthAt(stream, 4, 8); } },
+    { "bmp", [](ZOV_STREAM *stream) { return hasLengthAt(stream, 2, 0); } },
+    { "emf", [](ZOV_STREAM *stream) { return hasLengthAt(stream, 48, 0); } },
+    { "pdf", [](ZOV_STREAM *stream) { return endsWith(stream, "%%EOF\n"); } },
+    { "ps", [](ZOV_STREAM *stream) { return endsWith(stream, "%%EOF\n"); } },
+};
+
 static bool isOneOf(int format, std::initializer_list<std::string_view> names)
 {
     return std::find(names.begin(), names.end(), zovGetFormatName(format)) != names.end();
-}
-
-// The head of a cut file may be whole.
-static bool hasItsEnd(const char *path, int format)
-{
-    static constexpr struct {
-        std::string_view format, end;
-    } ends[] = { { "jpeg", "\xFF\xD9" }, { "png", "IEND\xAE\x42\x60\x82" }, { "gif", ";" } };
-    const auto known = std::find_if(
-        std::begin(ends), std::end(ends), [&](const auto &row) { return row.format == zovGetFormatName(format); });
-    if (known == std::end(ends))
-        return true;
-    const ZovStreamPtr stream = zovOpenFileForReading(path);
-    std::string last(known->end.size(), '\0');
-    return stream && zovSeek(stream.get(), stream->size - int64_t(last.size()))
-        && zovRead(last.data(), last.size(), 1, stream.get()) == 1 && last == known->end;
 }
 
 static bool isAsWritten(const ZOV_FILEINFO &found, const ZovWrittenPicture &written)
@@ -36,29 +68,42 @@ static bool isAsWritten(const ZOV_FILEINFO &found, const ZovWrittenPicture &writ
     return sameSize && found.imageCount == written.pages;
 }
 
-ZovLook zovLookAtResult(const char *path, const ZovWrittenPicture &written)
+static bool isDecoded(const char *path, const ZovWrittenPicture &written)
 {
-    const ZOV_FORMAT *format = zovFormatAt(written.formatIndex);
-    const bool needsGhostscript = isOneOf(written.formatIndex, { "pdf", "ps" });
-    // The pixels of a grid lie in a file of their own.
-    if (!format || (needsGhostscript && !zovGhostscriptAvailable()) || isOneOf(written.formatIndex, { "arcib" }))
-        return ZovLook::CannotTell;
-    ZOV_FILEINFO found = {};
-    int status;
-    // These codecs may refuse later what a good head announces.
-    if (isOneOf(written.formatIndex, { "heic", "avif", "jpegxl", "jp2", "jxr" })) {
-        ZOV_LOAD_PARAMS params;
-        zovSetDefaultLoadParams(&params);
-        params.formatIndex = int16_t(written.formatIndex);
+    ZOV_LOAD_PARAMS params;
+    zovSetDefaultLoadParams(&params);
+    params.formatIndex = int16_t(written.formatIndex);
+    bool isWhole = true;
+    for (; isWhole && params.imageIndex < written.pages; ++params.imageIndex) {
         ZovScopedBitmap picture;
-        status = zovLoadBitmap(path, &picture, &params, &found);
-    } else {
-        status = zovGetFileInformation(path, written.formatIndex, 0, &found);
+        ZOV_FILEINFO found = {};
+        isWhole = !zovLoadBitmap(path, &picture, &params, &found) && isAsWritten(found, written);
+        zovFreeFileInformation(&found);
     }
-    const bool opens = !status && isAsWritten(found, written) && hasItsEnd(path, found.formatIndex);
+    return isWhole;
+}
+
+bool zovCanLookAtResults(int formatIndex)
+{
+    const bool isReadable = zovFormatIsReadable(formatIndex) || isOneOf(formatIndex, { "guetzli" }); // which is JPEG
+    const bool needsGhostscript = isOneOf(formatIndex, { "pdf", "ps" });
+    // The pixels of a grid lie in a file of their own, and the others have no head.
+    return isReadable && (!needsGhostscript || zovGhostscriptAvailable())
+        && !isOneOf(formatIndex, { "arcib", "raw", "rawe", "uyvy", "uyvyi" });
+}
+
+bool zovIsWholeResult(const char *path, const ZovWrittenPicture &written)
+{
+    if (!zovCanLookAtResults(written.formatIndex))
+        return true;
+    const auto end = std::find_if(std::begin(ends), std::end(ends),
+        [&](const auto &row) { return row.format == zovGetFormatName(written.formatIndex); });
+    if (end == std::end(ends))
+        return isDecoded(path, written);
+    const ZovStreamPtr stream = zovOpenFileForReading(path);
+    ZOV_FILEINFO found = {};
+    const bool isWhole = stream && end->isThere(stream.get())
+        && !zovGetFileInformation(path, written.formatIndex, 0, &found) && isAsWritten(found, written);
     zovFreeFileInformation(&found);
-    if (opens)
-        return ZovLook::Opens;
-    // Files that no reader knows by their content may be whole all the same.
-    return format->flags & (ZOV_FORMAT_TELLS_ALL | ZOV_FORMAT_ACCOUNTS) ? ZovLook::Broken : ZovLook::CannotTell;
+    return isWhole;
 }

@@ -169,7 +169,8 @@ int zovSaveBitmapAs(
         if (int status = runWriter(*bitmap, params, [&](ZOV_SAVE_CONTEXT *ctx) { return save(&source, ctx); }))
             return status;
         // A writer that makes its files by itself has not touched the replacement.
-        return output.isOpen() ? output.commitPicture({ params.formatIndex, bitmap->width, bitmap->height }) : ZOV_OK;
+        const ZovWrittenPicture written = { params.formatIndex, bitmap->width, bitmap->height };
+        return output.isOpen() ? output.commitPicture(written, params.flags & ZOV_SAVE_MUST_OPEN) : ZOV_OK;
     });
 }
 
@@ -231,7 +232,8 @@ int zovMultiPageEnd(void *handle)
     if (!file->writtenPages)
         return ZOV_BAD_ARGUMENT;
     return zovGuarded([&] {
-        return file->output.commitPicture({ file->params.formatIndex, 0, 0, file->writtenPages });
+        return file->output.commitPicture(
+            { file->params.formatIndex, 0, 0, file->writtenPages }, file->params.flags & ZOV_SAVE_MUST_OPEN);
     });
 }
 

@@ -104,8 +104,10 @@ static void parseChunk(std::string_view name, ByteReader in, IffPicture *iff, ZO
         iff->yDpi = in.be16();
     } else if (name == "ANNO" && !in.atEnd()) {
         zovAddComment(ctx, reinterpret_cast<const char *>(in.current()), int(in.size()));
+    } else if (name == "NAME" || name == "AUTH" || name == "(c) " || name == "CRNG" || name == "CCRT") {
+        ctx->account.addMetadata(); // the last two are cycling colours
     } else if (name != "GRAB" && name != "DEST") {
-        ctx->account.addUnknown(int64_t(in.size())); // author, cycling colours and more
+        ctx->account.addUnknown(int64_t(in.size()));
     }
 }
 

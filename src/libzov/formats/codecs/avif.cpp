@@ -3,6 +3,7 @@
 #include "libzov/formats/codecs/boxes.h"
 #include "libzov/formats/codecs/codecsupport.h"
 #include "libzov/formats/codecs/codedcolours.h"
+#include "libzov/formats/common/animation.h"
 #include "platform/quietlibraries.h"
 
 #include <avif/avif.h>
@@ -216,8 +217,7 @@ static int zovReadAvif(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     if (image->icc.size)
         zovAddMetadataBlock(ctx, ZOV_BLOCK_ICC, image->icc.data, image->icc.size);
     coloursOf(*image).addProfile(ctx);
-    ctx->imageCount = std::max(decoder->imageCount, 1);
-    ctx->imageIndex = std::min(ctx->imageIndex, ctx->imageCount - 1);
+    zovSetFrames(ctx, decoder->imageCount);
     zovAccountForHeifItems(stream, ctx, ctx->imageCount);
     zovAccountForBoxes(stream, ctx, { "ftyp", "meta", "mdat", ctx->imageCount > 1 ? "moov" : "meta" });
     if (ctx->infoOnly)

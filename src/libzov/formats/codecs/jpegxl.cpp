@@ -291,8 +291,7 @@ static int survey(const Jxl &jxl, ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, ZOV
         ctx->info.holds |= ZOV_CODED_WITH_LOSS;
     if (info.num_extra_channels > (info.alpha_bits ? 1u : 0u))
         ctx->info.holds |= ZOV_HOLDS_CHANNELS;
-    ctx->imageCount = std::max(frames, 1);
-    ctx->imageIndex = std::min(ctx->imageIndex, ctx->imageCount - 1);
+    zovSetFrames(ctx, frames);
     *header = zovCodecHeader(
         int(info.xsize), int(info.ysize), decoder.channels(), int(info.bits_per_sample), ZOV_COMPRESSION_OTHER);
     std::strcpy(header->compressionText, "JPEG XL");

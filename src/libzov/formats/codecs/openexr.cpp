@@ -60,6 +60,7 @@ struct Layout {
     bool hasMoreLayers = false;
     bool hasMoreChannels = false; // as depth
     int64_t unknownBytes = 0;     // of other programs' attributes
+    bool hasTexts = false;        // among these
 };
 
 // From the 65536 half floats to bytes
@@ -159,7 +160,7 @@ static bool readLayout(ZOV_STREAM *stream, Layout *layout)
     zovSkip(stream, 4);
     const bool hasMoreParts = zovReadLongLE(stream) & severalParts;
     for (std::string name; !(name = readName(stream)).empty();) {
-        readName(stream);
+        const bool isText = readName(stream) == "string";
         const uint32_t size = zovReadLongLE(stream);
         if (size > zovBytesLeft(stream))
             return false;
@@ -175,6 +176,7 @@ static bool readLayout(ZOV_STREAM *stream, Layout *layout)
             layout->display = readWindow(in);
         } else if (!std::count(std::begin(plainAttributes), std::end(plainAttributes), name)) {
             layout->unknownBytes += size;
+            layout->hasTexts |= isText && size;
         }
         zovSkip(stream, size);
     }
@@ -265,6 +267,8 @@ static int zovReadOpenExr(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         || data.top + data.height > display.top + display.height)
         ctx->account.addFilm(); // pixels beyond the edges, for those who put pictures together
     ctx->account.addUnknown(layout.unknownBytes);
+    if (layout.hasTexts)
+        ctx->account.addMetadata();
     ZOV_IMAGE_HEADER header = zovCodecHeader(int(layout.display.width), int(layout.display.height),
         layout.layer.channels(), layout.layer.bits, layout.compression ? ZOV_COMPRESSION_OTHER : ZOV_COMPRESSION_NONE);
     std::strcpy(header.compressionText, compressions[layout.compression]);

@@ -244,8 +244,7 @@ static int zovReadWebP(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     const Container file = readChunks(stream, ctx);
     if (!zovCodecSizeIsSane(file.width, file.height))
         return ZOV_CORRUPT;
-    ctx->imageCount = std::max(file.frames, 1);
-    ctx->imageIndex = std::min(ctx->imageIndex, ctx->imageCount - 1);
+    zovSetFrames(ctx, file.frames);
 
     ZOV_IMAGE_HEADER header = zovCodecHeader(file.width, file.height, file.hasAlpha || file.frames ? 4 : 3, 8,
         file.isLossless ? ZOV_COMPRESSION_LOSSLESS : ZOV_COMPRESSION_OTHER);

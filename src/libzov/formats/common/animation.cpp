@@ -7,6 +7,13 @@
 
 constexpr size_t pixelSize = 4;
 
+void zovSetFrames(ZOV_LOAD_CONTEXT *ctx, int count)
+{
+    ctx->imageCount = std::max(count, 1);
+    ctx->imageIndex = std::min(ctx->imageIndex, ctx->imageCount - 1);
+    ctx->info.holds |= count > 1 ? ZOV_HOLDS_TIMES : 0;
+}
+
 static uint8_t *pixelAt(const ZOV_BITMAP &bitmap, int x, int y)
 {
     return zovRow(&bitmap, y) + x * pixelSize;

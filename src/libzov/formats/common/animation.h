@@ -3,7 +3,11 @@
 #pragma once
 
 #include "libzov/core/animations.h"
+#include "libzov/core/reader.h"
 #include "libzov/core/zov.h"
+
+// For readers: how many frames the file has. Also keeps the index that was asked for below that.
+void zovSetFrames(ZOV_LOAD_CONTEXT *ctx, int count);
 
 // An RGBA picture, transparent at first.
 class ZovAnimationCanvas {

@@ -156,6 +156,12 @@ int zovSaveWith(
     return status;
 }
 
+std::string_view zovFileNameOf(const ZOV_SOURCE &source)
+{
+    const std::string_view path = source.path;
+    return path.substr(path.rfind('/') + 1);
+}
+
 int zovSaveAsOnlyPage(const ZOV_MULTIPAGE_WRITER &writer, ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 {
     void *handle = nullptr;

@@ -4,6 +4,7 @@
 #include "libzov/core/zovcodec.h"
 
 #include <functional>
+#include <string_view>
 
 // One plane of `bitCount` bits; everything else as zovInitImageHeader leaves it.
 ZOV_IMAGE_HEADER zovImageHeader(int width, int height, int bitCount, const char *description = nullptr);
@@ -85,6 +86,9 @@ int zovWriteRawLines(ZOV_STREAM *stream, ZOV_SAVE_CONTEXT *ctx, const ZOV_SAVE_H
 // The frame of a save function: opens the file, begins the protocol, has `write` do the rest.
 int zovSaveWith(
     ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx, ZOV_SAVE_HEADER *header, const std::function<int(ZOV_STREAM *)> &write);
+
+// For headers that name their file. Its folders tell whoever gets the file about the user's disk.
+std::string_view zovFileNameOf(const ZOV_SOURCE &source);
 
 // The save function of a format that has a multi-page writer.
 int zovSaveAsOnlyPage(const ZOV_MULTIPAGE_WRITER &writer, ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx);

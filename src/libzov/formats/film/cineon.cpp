@@ -243,7 +243,7 @@ private:
 
 } // namespace
 
-static void writeHeader(ZOV_STREAM *stream, const ZOV_SAVE_CONTEXT *ctx, const char *path, int channels)
+static void writeHeader(ZOV_STREAM *stream, const ZOV_SAVE_CONTEXT *ctx, std::string_view fileName, int channels)
 {
     constexpr float unknown = 2139095040.0f;
     char date[12] = {}, time[16] = {};
@@ -258,7 +258,7 @@ static void writeHeader(ZOV_STREAM *stream, const ZOV_SAVE_CONTEXT *ctx, const c
     CineonWriter out(stream);
     out.longs({ magic, headerSize, 1024, 1024, 0, uint32_t(std::min<uint64_t>(size, UINT32_MAX)) });
     out.text("V4.5", 8);
-    out.text(path, 100);
+    out.text(fileName, 100);
     out.text(date, 12);
     out.text(time, 12);
     out.zeros(36);
@@ -273,7 +273,7 @@ static void writeHeader(ZOV_STREAM *stream, const ZOV_SAVE_CONTEXT *ctx, const c
     out.zeros(200 + 28);
     out.bytes({ ByPixel, 5, 0, 0 });
     out.zeros(8 + 20 + 8);
-    out.text(path, 100);
+    out.text(fileName, 100);
     out.text(date, 12);
     out.text(time, 12);
     out.zeros(64 + 32 + 32);
@@ -294,7 +294,7 @@ static int zovSaveCineon(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
     const int channels = ctx->bitsPerPixel == 32 ? 4 : 3;
     ZOV_SAVE_HEADER header = zovSaveHeader(8 * channels);
     return zovSaveWith(source, ctx, &header, [&](ZOV_STREAM *stream) {
-        writeHeader(stream, ctx, source->path, channels);
+        writeHeader(stream, ctx, zovFileNameOf(*source), channels);
         return zovWriteRawLines(stream, ctx, header);
     });
 }

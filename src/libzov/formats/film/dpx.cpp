@@ -139,17 +139,18 @@ static void addInfoTexts(DpxFile &file, ZOV_LOAD_CONTEXT *ctx)
     }
     for (const TextField &field : always)
         addText(field);
-    for (const size_t text : { 260, 460, 820 }) { // project, copyright and description
+    in.seek(28);
+    const bool hasIndustry = in.u32() && in.size() >= 2048;
+    // Project, copyright and description; then the film's key code, the frame's name and the slate
+    for (const size_t text : { 260, 460, 820, 1670, 1732, 1764 }) {
         in.seek(text);
         const int first = in.u8();
-        if (first && first != 0xFF)
+        if (first && first != 0xFF && (text < 1664 || hasIndustry))
             ctx->account.addMetadata();
     }
     in.seek(32);
     if (const uint32_t userData = in.u32(); userData != 0xFFFFFFFF)
         ctx->account.addUnknown(userData);
-    in.seek(28);
-    const bool hasIndustry = in.u32() && in.size() >= 2048;
     in.seek(1920);
     const uint32_t time = hasIndustry ? in.u32() : 0;
     if (time && time != 0xFFFFFFFF) {

@@ -213,15 +213,14 @@ static int zovLoadFli(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     FliMovie movie;
     if (int status = movie.open(stream))
         return status;
-    ctx->imageCount = std::max(movie.frames, 1);
+    zovSetFrames(ctx, movie.frames);
     if (ctx->infoOnly)
         return putFrame(ctx, movie);
-    const int wanted = std::min(ctx->imageIndex, ctx->imageCount - 1);
     int index = -1;
-    while (index < wanted && movie.nextFrame())
+    while (index < ctx->imageIndex && movie.nextFrame())
         ++index;
     const int status = putFrame(ctx, movie);
-    return !status && (index < wanted || movie.isCut) ? int(ZOV_READ_ERROR) : status;
+    return !status && (index < ctx->imageIndex || movie.isCut) ? int(ZOV_READ_ERROR) : status;
 }
 
 static int sendFrames(const char *path, ZovFrameSender *sender)

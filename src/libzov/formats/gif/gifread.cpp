@@ -114,8 +114,7 @@ static int parseForLoad(ZOV_STREAM *stream, GifKind kind, ZOV_LOAD_CONTEXT *ctx,
     const int status = zovParseGif(stream, kind, size_t(ctx->imageIndex) + 1, file);
     if (status)
         return status == ZOV_BAD_DATA ? zovLoadRefuse(ctx, "The file holds no picture") : status;
-    ctx->imageCount = file->imageCount;
-    ctx->imageIndex = std::min(ctx->imageIndex, ctx->imageCount - 1);
+    zovSetFrames(ctx, file->imageCount);
     ctx->account.addUnknown(file->unknownBytes);
     for (const std::string &comment : file->comments)
         zovAddComment(ctx, comment.c_str());

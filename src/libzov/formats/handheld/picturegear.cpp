@@ -214,8 +214,7 @@ struct PgpLayout {
 
 static std::string databaseName(const ZOV_SOURCE *source)
 {
-    std::string name = source->path;
-    name.erase(0, name.find_last_of("/\\") + 1);
+    std::string name(zovFileNameOf(*source));
     name = name.substr(0, std::min<size_t>(name.find('.'), 31));
     return name.empty() ? "none" : name;
 }

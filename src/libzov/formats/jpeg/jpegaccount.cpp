@@ -22,6 +22,7 @@ struct Kind {
     int marker;
     std::string_view signature;
     Use use;
+    int64_t longest = 0xFFFF; // what is longer holds more, as a comment
 };
 
 } // namespace
@@ -45,7 +46,7 @@ static const Kind kinds[] = {
     { JpegApp0 + 10, "AROT\0"sv, Use::Known }, // the curve of a gain map
     { JpegApp0 + 11, "HDR_RI"sv, Use::Pictures },
     { JpegApp0 + 11, "JP"sv, Use::Metadata }, // content credentials, which no changed picture can keep
-    { JpegApp0 + 12, "Ducky"sv, Use::Known },
+    { JpegApp0 + 12, "Ducky"sv, Use::Known, 15 },
     { JpegApp13, "Photoshop 3.0\0"sv, Use::Known },
     { JpegApp13, "Adobe_CM"sv, Use::Known },
     { JpegApp14, "Adobe"sv, Use::Known },
@@ -92,7 +93,8 @@ void JpegWalk::passSegment(int marker, int64_t place, int64_t size)
     constexpr int64_t longestSignature = 40, indexSignature = 4;
     const std::vector<uint8_t> head = bytesAt(stream, place, std::min(size, longestSignature));
     const auto kind = std::find_if(std::begin(kinds), std::end(kinds), [&](const Kind &known) {
-        return known.marker == marker && textOf(head).substr(0, known.signature.size()) == known.signature;
+        return known.marker == marker && size <= known.longest
+            && textOf(head).substr(0, known.signature.size()) == known.signature;
     });
     if (kind == std::end(kinds))
         ctx->account.addUnknown(size);

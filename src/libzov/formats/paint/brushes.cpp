@@ -19,6 +19,7 @@ struct GimpKind {
 
 static constexpr GimpKind brushKind = { "GIMP", 2, 28, "Gimp Brush" };
 static constexpr GimpKind patternKind = { "GPAT", 1, 24, "Gimp Pattern" };
+static constexpr std::string_view patternName("Pattern\0", 8); // of those that we write
 
 template <const GimpKind &kind>
 static int loadGimp(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
@@ -33,8 +34,10 @@ static int loadGimp(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         return zovLoadRefuse(ctx, "GIMP : Unsupported depth !");
     ZOV_IMAGE_HEADER header = zovImageHeader(int(width), int(height), 8, kind.description);
     header.components = int16_t(depth);
-    constexpr uint32_t usualName = 8;
-    if (headerSize > kind.headerSize + usualName)
+    // A brush has its spacing in front of its name.
+    char rest[256];
+    const std::string_view more(rest, zovRead(rest, 1, std::min(headerSize - sizeof bytes, sizeof rest), stream));
+    if (more.find_first_not_of('\0') != more.npos && more != patternName)
         ctx->account.addMetadata();
     if (int status = zovLoadBegin(ctx, &header))
         return status;
@@ -70,8 +73,7 @@ static int zovSaveGimpBrush(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 
 static int zovSaveGimpPattern(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 {
-    return saveGimp(
-        source, ctx, patternKind, ctx->sourceType == ZOV_TRUE_COLOR ? 3 : 1, std::string_view("Pattern\0", 8));
+    return saveGimp(source, ctx, patternKind, ctx->sourceType == ZOV_TRUE_COLOR ? 3 : 1, patternName);
 }
 
 static void zovGimpBrushSaveTypes(ZOV_SAVE_TYPE *types)

@@ -390,8 +390,6 @@ static int readImage(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const Document &
     if (layer) {
         header.width = int(std::min<int64_t>(int64_t(layer->right) - layer->left, INT32_MAX));
         header.height = int(std::min<int64_t>(int64_t(layer->bottom) - layer->top, INT32_MAX));
-        ctx->originX = layer->left;
-        ctx->originY = layer->top;
     }
     header.planes = int16_t(planesToRead(psd, layer, ctx->params.psdFixAlpha));
     if (header.planes > psd.channels && !layer)

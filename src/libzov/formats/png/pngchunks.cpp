@@ -139,7 +139,8 @@ int ChunkParser::parseChunk(std::string_view name, uint32_t size)
     const bool isCritical = isFirst || name == "PLTE";
     animated |= name == "acTL" && file->still.data.empty();
     if (ctx && !isKnown(name))
-        name == "caBX" ? ctx->account.addMetadata() : ctx->account.addUnknown(size); // the former are credentials
+        // Credentials, and by what a microscope measures
+        name == "caBX" || name == "sCAL" || name == "pCAL" ? ctx->account.addMetadata() : ctx->account.addUnknown(size);
     if (!isCritical && name != "tRNS" && name != "pHYs" && !(animated && name == "fcTL") && !metadata.wants(name))
         return ZOV_OK;
 

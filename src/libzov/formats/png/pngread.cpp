@@ -59,10 +59,8 @@ int zovReadPng(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const char *descriptio
     zovSetDescription(&header, description ? description : "Portable Network Graphics");
     // Inside another format, the image index and the count are that format's.
     const bool animated = !description && file.frames.size() > 1;
-    if (animated) {
-        ctx->imageCount = int(file.frames.size());
-        ctx->imageIndex = std::min(ctx->imageIndex, ctx->imageCount - 1);
-    }
+    if (animated)
+        zovSetFrames(ctx, int(file.frames.size()));
     const int status = animated && ctx->imageIndex > 0 ? readComposedFrame(stream, file, ctx, &header)
                                                        : zovDecodePngImage(stream, file, file.still, ctx, &header);
     zovSeek(stream, file.end);

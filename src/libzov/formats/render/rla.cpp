@@ -280,7 +280,7 @@ static int zovLoadRla(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     return status;
 }
 
-static void writeHeader(ZOV_STREAM *stream, const ZOV_SAVE_CONTEXT *ctx, const char *path, int channels)
+static void writeHeader(ZOV_STREAM *stream, const ZOV_SAVE_CONTEXT *ctx, std::string_view fileName, int channels)
 {
     const auto words = [stream](std::initializer_list<int> values) {
         for (const int value : values)
@@ -304,7 +304,7 @@ static void writeHeader(ZOV_STREAM *stream, const ZOV_SAVE_CONTEXT *ctx, const c
     for (const char *point : { "00.6700 00.3300", "00.2100 00.7100", "00.1400 00.0800", "00.3100 00.3160" })
         text(point, 24);
     zovWriteLongBE(0, stream);
-    text(path, 128);
+    text(fileName, 128);
     text("image file", 128);
     text("Lumora", 64);
     zovWriteZeros(64, stream);
@@ -332,7 +332,7 @@ static int zovSaveRla(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
     header.origin = ZOV_ORIGIN_BOTTOM;
     return zovSaveWith(source, ctx, &header, [&](ZOV_STREAM *stream) {
         std::vector<uint32_t> offsets;
-        writeHeader(stream, ctx, source->path, channels);
+        writeHeader(stream, ctx, zovFileNameOf(*source), channels);
         zovWriteZeros(4 * int64_t(ctx->height), stream);
         std::string record;
         const int status = zovForEachLine(ctx, header, [&](const uint8_t *line) {

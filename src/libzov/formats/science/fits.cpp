@@ -55,12 +55,15 @@ static bool isLayoutCard(std::string_view card)
         [card](std::string_view name) { return card.substr(0, name.size()) == name; });
 }
 
-// The usual library writes two comments on the format itself.
+// Many programs write comments on the format or on themselves.
 static bool isNote(std::string_view card)
 {
+    static constexpr std::string_view automatic[]
+        = { "FITS (Flexible Image", "and Astrophysics', volume 376", "HISTORY Created by", "HISTORY http" };
     return (card.substr(0, 8) == "COMMENT " || card.substr(0, 8) == "HISTORY ")
-        && card.find_first_not_of(' ', 8) != card.npos && card.find("FITS (Flexible Image") == card.npos
-        && card.find("and Astrophysics', volume 376") == card.npos;
+        && card.find_first_not_of(' ', 8) != card.npos
+        && std::none_of(std::begin(automatic), std::end(automatic),
+            [card](std::string_view text) { return card.find(text) != card.npos; });
 }
 
 static int zovFitsReadHeader(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, FitsHeader *header)
@@ -72,7 +75,6 @@ static int zovFitsReadHeader(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, FitsHead
         { "BZERO", &FitsHeader::zero }, { "CBLACK", &FitsHeader::black }, { "CWHITE", &FitsHeader::white },
         { "NAXIS1", &FitsHeader::width }, { "NAXIS2", &FitsHeader::height }, { "NAXIS3", &FitsHeader::depth } };
     char bytes[cardSize];
-    int notes = 0;
     while (zovRead(bytes, 1, sizeof bytes, stream) == sizeof bytes) {
         const std::string_view card(bytes, sizeof bytes);
         if (card.substr(0, 4) == "END ") {
@@ -80,8 +82,7 @@ static int zovFitsReadHeader(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, FitsHead
             return zovSeek(stream, (end + blockSize - 1) / blockSize * blockSize) ? ZOV_OK : ZOV_READ_ERROR;
         }
         header->tellsMore = header->tellsMore || !isLayoutCard(card);
-        notes += isNote(card);
-        if (notes > 1) // the first is the mark of the program that wrote the file
+        if (isNote(card))
             ctx->account.addMetadata();
         const std::string simple = valueOf(card, "SIMPLE");
         if (!simple.empty() && simple[0] != 'T' && simple[0] != 'F')

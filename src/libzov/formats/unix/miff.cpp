@@ -118,6 +118,9 @@ static int readProfiles(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const MiffHea
     for (const auto &[key, value] : miff.pairs) {
         // "profile=icc" with its size in front of the data, or the older "profile-icc=SIZE".
         const bool sizeInHeader = key.rfind("profile-", 0) == 0 || key.rfind("profile:", 0) == 0;
+        // Titles and such. The numbers' names begin with small letters.
+        if ((std::isupper(uint8_t(key[0])) && !zovIsAutomaticText(key)) || key == "caption" || key == "label")
+            ctx->account.addMetadata();
         if (key != "profile" && !sizeInHeader)
             continue;
         ZovBuffer profile;

@@ -9,6 +9,7 @@ constexpr int sgiMagic = 474, headerSize = 512, literalFlag = 0x80;
 namespace {
 struct SgiHeader {
     int magic, coded, sampleSize, dimensions, width, height, channels;
+    bool hasName;
 };
 } // namespace
 
@@ -55,7 +56,10 @@ static bool readHeader(ZOV_STREAM *stream, int64_t start, SgiHeader *sgi)
     if (!zovSeek(stream, start))
         return false;
     ByteReader in(bytes, zovRead(bytes, 1, sizeof bytes, stream));
-    *sgi = { in.be16(), in.u8(), in.u8(), in.be16(), in.be16(), in.be16(), in.be16() };
+    *sgi = { in.be16(), in.u8(), in.u8(), in.be16(), in.be16(), in.be16(), in.be16(), false };
+    in.skip(12);
+    const std::string_view name = in.sub(80).cString();
+    sgi->hasName = !name.empty() && name != "no name";
     if (sgi->dimensions < 3)
         sgi->channels = 1;
     if (sgi->dimensions < 2)
@@ -103,6 +107,8 @@ static int loadSgi(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     if (sgi.sampleSize == 2)
         zovReportFileDepth(&header, 16, header.planes);
     ctx->info.holds |= sgi.channels > header.planes ? ZOV_HOLDS_CHANNELS : 0;
+    if (sgi.hasName)
+        ctx->account.addMetadata();
     if (int status = zovLoadBegin(ctx, &header))
         return status;
     const int status = readLines(stream, ctx, start, sgi);

@@ -99,16 +99,17 @@ static int loadXpm(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         return ZOV_NOT_THIS_FORMAT;
     zovSeek(stream, 0);
     std::string sizes;
-    int width, height, count, codeLength;
-    if (!readString(stream->file, &sizes)
-        || std::sscanf(sizes.c_str(), "%9d %9d %9d %9d", &width, &height, &count, &codeLength) != 4 || count < 1
-        || codeLength < 1)
+    int width, height, count, codeLength, hotSpot;
+    const int numbers = readString(stream->file, &sizes)
+        ? std::sscanf(sizes.c_str(), "%9d %9d %9d %9d %9d", &width, &height, &count, &codeLength, &hotSpot)
+        : 0;
+    if (numbers < 4 || count < 1 || codeLength < 1)
         return ZOV_CORRUPT;
     XpmColors colors;
     if (int status = readColors(stream->file, count, codeLength, &colors))
         return status;
 
-    if (sizes.find("XPMEXT") != sizes.npos)
+    if (numbers > 4 || sizes.find("XPMEXT") != sizes.npos)
         ctx->account.addMetadata();
     const bool indexed = count <= 256;
     ZOV_IMAGE_HEADER header = zovImageHeader(width, height,
@@ -130,10 +131,9 @@ static int loadXpm(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 }
 
 // A C identifier: a quote or a comment mark in the file's name would break the file.
-static std::string arrayNameFor(std::string_view path)
+static std::string arrayNameFor(std::string_view file)
 {
-    path.remove_prefix(path.rfind('/') + 1);
-    std::string name(path.substr(0, path.rfind('.')));
+    std::string name(file.substr(0, file.rfind('.')));
     std::replace_if(
         name.begin(), name.end(), [](unsigned char c) { return c > 127 || !std::isalnum(c); }, '_');
     return name.empty() ? "Lumora" : name + "_xpm";
@@ -152,7 +152,7 @@ static int zovWriteXpm(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
                 zovWriteByte(alphabet[index / 64], stream);
             zovWriteByte(alphabet[index % 64], stream);
         };
-        zovPrintf(stream, "/* XPM */\nstatic char *%s[] = {\n", arrayNameFor(source->path).c_str());
+        zovPrintf(stream, "/* XPM */\nstatic char *%s[] = {\n", arrayNameFor(zovFileNameOf(*source)).c_str());
         zovWriteString(stream, "/* width height num_colors chars_per_pixel */\n");
         zovPrintf(stream, "\"   %3d   %3d   %6d            %1d\",\n/* colors */\n", ctx->width, ctx->height, count,
             codeLength);

@@ -1,6 +1,5 @@
 // Resampling into a box, and joining two pictures.
 #include "libzov/core/pixellayout.h"
-#include "libzov/ops/linearlight.h"
 #include "libzov/ops/operation.h"
 
 #include <climits>

@@ -95,8 +95,3 @@ quint64 platform::fileTime(const QDateTime &time)
         return 0;
     return quint64(qMax<qint64>(0, time.toMSecsSinceEpoch() + secondsBefore1970 * 1000)) * ticksPerMillisecond;
 }
-
-QDateTime platform::fromFileTime(quint64 time)
-{
-    return QDateTime::fromMSecsSinceEpoch(qint64(time / ticksPerMillisecond) - secondsBefore1970 * 1000);
-}

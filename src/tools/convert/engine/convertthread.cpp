@@ -15,7 +15,6 @@
 #include "items/operations/exporttarget.h"
 #include "items/operations/fileoperation.h"
 #include "items/operations/renamefile.h"
-#include "libzov/core/filecontents.h"
 #include "libzov/core/resultlook.h"
 #include "metadata/iptc/iptcblocks.h"
 #include "metadata/writing/metadatatarget.h"
@@ -45,7 +44,6 @@ struct ConvertInput {
     std::atomic<int> openItems;
     std::atomic<bool> whole;    // all that it shows is in a result elsewhere
     std::atomic<uint> losses{}; // Loss::Flag: what none of the results holds
-    std::atomic<bool> unseen{}; // whether a result opens, nobody here can tell
     bool spared = false;        // a result would have had its name
     QStringList results;        // saved; under the thread's stateMutex
 };
@@ -355,7 +353,7 @@ static int stopRequested(int, int, void *stopped)
 static void convertMarkedProfile(ZOV_BITMAP *bitmap, LoadParams &params)
 {
     params.applyInteropProfile = true;
-    ZOV::applyInteropProfile(bitmap, params, true);
+    ZOV::applyInteropProfile(bitmap, params);
     if (zovFindIccBlock(bitmap->metadata))
         zovExifSetSrgb(bitmap->metadata);
 }
@@ -460,6 +458,8 @@ ZOV_SAVE_PARAMS ConvertThread::saveParamsFor(const ConvertItem &item, const Conv
     settings.loadOptions.saveSettings.toZovSaveOptionsEx(
         &params, item.format, page.output.type, page.info.info.jpegQuality);
     params.flags = settings.keepICC ? params.flags | ZOV_SAVE_KEEP_ICC : params.flags & ~ZOV_SAVE_KEEP_ICC;
+    if (settings.delOrg || settings.originalsGoLater || item.name.kind == OutputNaming::Name::Overwrites)
+        params.flags |= ZOV_SAVE_MUST_OPEN;
     params.keepExif = params.keepIptc = params.keepXmp = 1;
     // A new thumbnail would bring back the EXIF data that are to stay away.
     const bool cleaned = std::any_of(settings.actions.begin(), settings.actions.end(), [](const ProcessEntry &step) {
@@ -480,6 +480,18 @@ static bool isOnDisk(const QString &path)
         && platform::syncFolderOf(QFile::encodeName(path).toStdString());
 }
 
+// One format makes three grids of a colour picture, and none of the files has the name that was chosen.
+static QStringList filesOf(const QString &result)
+{
+    QStringList grids;
+    for (const char *channel : { "_red", "_green", "_blue" }) {
+        PathParts parts(result);
+        parts.baseName += channel;
+        grids.append(parts.folder + parts.fileName());
+    }
+    return !isNameTaken(result) && isNameTaken(grids.first()) ? grids : QStringList(result);
+}
+
 static int statusOf(platform::PendingFile::Result published)
 {
     return published == platform::PendingFile::Done     ? ZOV_OK
@@ -487,23 +499,10 @@ static int statusOf(platform::PendingFile::Result published)
                                                         : ZOV_WRITE_ERROR;
 }
 
-// Before an original may go for it, now or later.
-int ConvertThread::checkResult(const ConvertItem &item, const QString &path, const ZovWrittenPicture &written)
-{
-    if (settings.delOrg && !isOnDisk(path))
-        return ZOV_WRITE_ERROR;
-    const ZovLook look = settings.delOrg || settings.originalsGoLater
-        ? zovLookAtResult(QFile::encodeName(path), written)
-        : ZovLook::Opens;
-    if (look == ZovLook::CannotTell)
-        item.input->unseen = true;
-    return look == ZovLook::Broken ? ZOV_RESULT_UNREADABLE : ZOV_OK;
-}
-
 // Of an original that is to be deleted, a result of the same name takes the place only when the original is in the
 // recycle bin. One that can't go there keeps its name. With `fits`, a result that doesn't is given up.
-int ConvertThread::writeResult(const ConvertItem &item, const ZovWrittenPicture &written, const Write &write,
-    const std::function<bool(qint64 size)> &fits)
+int ConvertThread::writeResult(
+    const ConvertItem &item, const Write &write, const std::function<bool(qint64 size)> &fits)
 {
     const ConvertInput &input = *item.input;
     const ExportTarget target(input.path, item.name.path);
@@ -515,8 +514,6 @@ int ConvertThread::writeResult(const ConvertItem &item, const ZovWrittenPicture 
         status = result.path().isEmpty() ? int(ZOV_CANNOT_CREATE) : write(result.path(), platform::WriteAs::ownFile());
         if (!status && fits && !fits(QFileInfo(result.path()).size()))
             return DoesNotFit;
-        if (!status && target.exists && zovLookAtResult(QFile::encodeName(result.path()), written) == ZovLook::Broken)
-            status = ZOV_RESULT_UNREADABLE;
         if (!status && toRecycleBin && QFileInfo(input.path).metadataChangeTime() != input.changed)
             status = ZOV_NAME_TAKEN;
         // At no time is the name without a file, nor the original without a name.
@@ -529,6 +526,10 @@ int ConvertThread::writeResult(const ConvertItem &item, const ZovWrittenPicture 
         }
     } else {
         status = write(target.path, item.name.as);
+    }
+    if (!status && settings.delOrg) {
+        const QStringList files = filesOf(target.path);
+        status = std::all_of(files.begin(), files.end(), isOnDisk) ? ZOV_OK : ZOV_WRITE_ERROR;
     }
     if (!status)
         target.forgetReplaced();
@@ -557,18 +558,6 @@ int ConvertThread::writeUnderFreeName(ConvertItem &item, const std::function<int
         }
     }
     return status == ZOV_NAME_TAKEN ? int(ZOV_ABORTED) : status;
-}
-
-// One format makes three grids of a colour picture, and none of the files has the name that was chosen.
-static QStringList filesOf(const QString &result)
-{
-    QStringList grids;
-    for (const char *channel : { "_red", "_green", "_blue" }) {
-        PathParts parts(result);
-        parts.baseName += channel;
-        grids.append(parts.folder + parts.fileName());
-    }
-    return !isNameTaken(result) && isNameTaken(grids.first()) ? grids : QStringList(result);
 }
 
 static bool choosesProfile(const ProcessEntry &step)
@@ -607,8 +596,6 @@ int ConvertThread::convertPage(ConvertItem &item)
     }
     if (!status && settings.orgDate && kind == Written)
         original.applyTo(path, MyFileAttribute::CreationTime);
-    if (!status && kind == Written)
-        status = checkResult(item, path, { item.format, page.output.width, page.output.height });
     if (!status && replacesInput && kind == Written)
         path = withChosenCase(item);
     // Layers make one picture together.
@@ -639,8 +626,8 @@ int ConvertThread::saveImage(const ConvertItem &item, const ConvertPage &page, Q
     };
     const auto isNotLarger = [&](qint64 size) { return size <= QFileInfo(input).size(); };
     *kind = Written;
-    const int status = writeResult(item, { item.format, page.output.width, page.output.height }, write,
-        settings.checkFilesize ? std::function<bool(qint64)>(isNotLarger) : nullptr);
+    const int status
+        = writeResult(item, write, settings.checkFilesize ? std::function<bool(qint64)>(isNotLarger) : nullptr);
     if (status != DoesNotFit)
         return status;
 
@@ -685,15 +672,12 @@ int ConvertThread::writeAllPages(ConvertItem &item, const QString &path, const p
 int ConvertThread::convertAllPages(ConvertItem &item)
 {
     const MyFileAttribute original(item.input->path);
-    const ZovWrittenPicture written = { item.format, 0, 0, item.pageCount };
     const Write write = [&](const QString &path, const platform::WriteAs &as) { return writeAllPages(item, path, as); };
-    int status = writeUnderFreeName(item, [&] { return writeResult(item, written, write, nullptr); });
+    int status = writeUnderFreeName(item, [&] { return writeResult(item, write, nullptr); });
     QString path = item.name.path;
     const bool replacesInput = platform::samePath(path, item.input->path);
     if (!status && settings.orgDate)
         original.applyTo(path, MyFileAttribute::Times);
-    if (!status)
-        status = checkResult(item, path, written);
     if (!status && replacesInput)
         path = withChosenCase(item);
     reportSaved(item, path, {}, status, Written);
@@ -740,8 +724,8 @@ void ConvertThread::finishInput(const ConvertItem &item)
     const QString whyItStays = guarded
         ? tr("The original stays, since the result lacks %1")
               .arg(Loss::names(losses & (Loss::Guarded | Loss::Original | Loss::Pictures)))
-        : item.input->unseen ? tr("The original stays, since the result can't be opened here")
-                             : QString();
+        : zovCanLookAtResults(item.format) ? QString()
+                                           : tr("The original stays, since the result can't be opened here");
     const ConvertedInput original = { path, item.input->changed, lossText(item), whyItStays };
     {
         const QMutexLocker lock(&stateMutex);

@@ -21,7 +21,6 @@ class MemoryGate;
 struct ConvertInput;
 struct ConvertItem;
 struct ConvertPage;
-struct ZovWrittenPicture;
 
 class ConvertThread : public QThread {
     Q_OBJECT
@@ -98,9 +97,7 @@ private:
     bool applySteps(const ConvertItem &item, ConvertPage &page);
     ZOV_SAVE_PARAMS saveParamsFor(const ConvertItem &item, const ConvertPage &page);
     int writeUnderFreeName(ConvertItem &item, const std::function<int()> &write);
-    int writeResult(const ConvertItem &item, const ZovWrittenPicture &written, const Write &write,
-        const std::function<bool(qint64 size)> &fits);
-    int checkResult(const ConvertItem &item, const QString &path, const ZovWrittenPicture &written);
+    int writeResult(const ConvertItem &item, const Write &write, const std::function<bool(qint64 size)> &fits);
     QString withChosenCase(const ConvertItem &item) const;
     int saveImage(const ConvertItem &item, const ConvertPage &page, QString *path, SaveKind *kind);
     void reportSaved(const ConvertItem &item, const QString &path, MapInfo info, int status, SaveKind kind);

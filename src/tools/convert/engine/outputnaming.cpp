@@ -16,6 +16,7 @@
 
 // The owner of a place that no result may take.
 constexpr int nobodysPlace = -1;
+constexpr int pictureTypes[] = { ZOV_RGB, ZOV_GREY, ZOV_COLORS, ZOV_BINARY };
 
 struct OutputNaming::Target {
     QString folder, name, extension;
@@ -38,9 +39,32 @@ OutputNaming::OutputNaming(const ConvertSettings &settings, const Question &ask)
         claim(settings.inputs[i], i);
 }
 
+// Also gives the extension that the format has for it, if that isn't always the same.
+static bool takesSize(int format, int width, int height, const char **extension)
+{
+    ZOV_BITMAP picture = {};
+    picture.width = width;
+    picture.height = height;
+    return std::any_of(std::begin(pictureTypes), std::end(pictureTypes), [&](int type) {
+        picture.type = uint16_t(type);
+        return zovFormatSupportsBitmap(format, &picture, extension) != 0;
+    });
+}
+
+// The screens of old computers have few sizes, and each has an extension of its own.
+static QString extensionFor(int format, const ZovFileInfo &outcome)
+{
+    const char *extension = nullptr;
+    const bool hasOwn = outcome.isValid() && !takesSize(format, 1, 1, &extension)
+        && takesSize(format, outcome.info.width, outcome.info.height, &extension) && extension;
+    return QString::fromLatin1(hasOwn ? extension : zovGetFormatDefaultExtension(format));
+}
+
 bool OutputNaming::needsImageInfo() const
 {
-    return settings.format < 0 || settings.keepExtension || templateNeedsImageInfo(settings.filename);
+    const char *unused;
+    return settings.format < 0 || settings.keepExtension || templateNeedsImageInfo(settings.filename)
+        || !takesSize(settings.format, 1, 1, &unused);
 }
 
 // What all inputs' folders have in common, when it is to be left out below the output folder.
@@ -93,7 +117,7 @@ OutputNaming::Name OutputNaming::outputFileName(const Source &source)
 
     Target target;
     target.folder = outputFolder(folderOfPath(input));
-    target.extension = QString::fromLatin1(zovGetFormatDefaultExtension(source.format));
+    target.extension = extensionFor(source.format, source.outcome);
     if (settings.filename.isEmpty())
         target.name = PathParts(input).baseName;
     else

@@ -19,7 +19,7 @@ void IptcEditBase::init(const IptcFields *newFields, int newDataset, QSettings &
 void IptcEditBase::load()
 {
     loadedValue = fields ? fields->fields.value(dataset) : QVariant();
-    input->showLoaded(loadedValue.toStringList(), ", ");
+    input->showLoaded(loadedValue.toStringList(), "; ");
 }
 
 void IptcEditBase::store(IptcFields &target) const

@@ -25,10 +25,12 @@ ValueCombo::ValueCombo(QWidget *parent)
     // Left to itself, the box replaces a text by the remembered value that differs from it in case alone.
     disconnect(lineEdit(), &QLineEdit::editingFinished, this, nullptr);
     connect(lineEdit(), &QLineEdit::textEdited, this, [this](const QString &text) {
-        typed = text; // the completion comes afterwards
+        typed = text; // the completion comes afterwards, and makes the line forget that it was modified
+        isPending = true;
         emit edited();
     });
     connect(this, &QComboBox::textActivated, this, [this](const QString &text) {
+        isPending = false;
         if (returnAddsValues)
             emit valuesEntered({ text });
         else
@@ -61,12 +63,10 @@ void ValueCombo::setValues(QStringList values)
     const QSignalBlocker silentBox(this), silentLine(lineEdit());
     const QString text = currentText();
     const int cursor = lineEdit()->cursorPosition();
-    const bool isPending = lineEdit()->isModified();
     valueList->setStringList(values);
     setCurrentIndex(-1);
     lineEdit()->setText(text);
     lineEdit()->setCursorPosition(cursor);
-    lineEdit()->setModified(isPending);
 }
 
 void ValueCombo::setSorted(bool sort)
@@ -114,7 +114,6 @@ void ValueCombo::settleCompletion()
     if (text == lineEdit()->text())
         return;
     lineEdit()->setText(text);
-    lineEdit()->setModified(true);
     emit edited();
 }
 
@@ -126,15 +125,15 @@ static QStringList separateValues(const QString &text)
 
 QStringList ValueCombo::pendingValues() const
 {
-    return lineEdit()->isModified() ? separateValues(settledText()) : QStringList();
+    return isPending ? separateValues(settledText()) : QStringList();
 }
 
 void ValueCombo::dropPendingValues()
 {
     typed = QString();
-    if (lineEdit()->isModified())
+    if (isPending)
         lineEdit()->clear();
-    lineEdit()->setModified(false);
+    isPending = false;
 }
 
 void ValueCombo::keyPressEvent(QKeyEvent *event)
@@ -164,13 +163,13 @@ void ValueCombo::enterValues()
         remember(value);
     emit valuesEntered(entered);
     lineEdit()->selectAll();
-    lineEdit()->setModified(false);
+    isPending = false;
 }
 
 void ValueCombo::enterPendingValues()
 {
     settleCompletion();
-    if (lineEdit()->isModified())
+    if (isPending)
         enterValues();
 }
 

@@ -50,6 +50,7 @@ private:
 
     QStringListModel *valueList;
     QString typed; // null unless the line may show a completion of it
+    bool isPending = false; // typed and not entered yet
     bool sorted = false;
 };
 

@@ -1,6 +1,7 @@
 #include "tools/metadata/files/dlgtransfer.h"
 
 #include "core/appsettings.h"
+#include "core/displaytext.h"
 #include "core/icons.h"
 #include "core/settingshelper.h"
 #include "items/model/itemmodel.h"
@@ -9,6 +10,7 @@
 #include "items/templates/templatemenu.h"
 #include "ui_dlgtransfer.h"
 #include "widgets/fields/datefields.h"
+#include "widgets/notice.h"
 #include "widgets/themedmenu.h"
 
 #include <QDateTimeEdit>
@@ -171,10 +173,18 @@ bool DlgTransfer::transfer(const SelectionSource &source)
         return false;
 
     const QPointer<QWidget> window = parentWidget();
+    const QString title = windowTitle();
+    QStringList withoutIptc;
     const QStringList failed = ItemProcess::rewriteDescribedFiles(source.model(),
         source.rows(SelectionSource::Selected | SelectionSource::ToChange),
-        [&](const QString &path, DescriptionFile &descriptions) { return transferFile(path, entries, descriptions); });
+        [&](const QString &path, DescriptionFile &descriptions) {
+            return transferFile(path, entries, descriptions, &withoutIptc);
+        });
     ItemProcess::reportFailures(window, failed);
+    if (!withoutIptc.isEmpty())
+        showMessage(window, title,
+            tr("These files have no place for IPTC data. All other fields were written:") + "\n\n"
+                + firstNames(withoutIptc));
     return true;
 }
 

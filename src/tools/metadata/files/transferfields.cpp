@@ -107,7 +107,7 @@ static std::optional<QStringList> storedItems(const QString &source, const ZOV_M
     const TemplateField *field = findTemplateField(lonePlaceholder.match(source).captured(1));
     if (field && field->xmpPath)
         return XmpMetadata(blocks).values(field->xmpPath);
-    if (!field || !isIptcField(field->id) || !isIptcListDataset(field->tag))
+    if (!field || !isIptcField(field->id) || (!isIptcListDataset(field->tag) && field->tag != IptcByline))
         return std::nullopt;
     return shownIptcTexts(blocks, field->tag);
 }
@@ -166,8 +166,11 @@ static TransferTexts textsFor(const QString &path, const QList<TransferEntry> &e
     TransferTexts result;
     for (const TransferEntry &entry : entries) {
         QStringList texts(entry.source);
+        const bool isByline = entry.field->dataset == IptcByline;
         if (takesItems(*entry.field))
             texts = itemsOf(entry.source, context);
+        else if (const auto authors = isByline ? storedItems(entry.source, context.metadataList()) : std::nullopt)
+            texts = *authors;
         else if (!isDateField(*entry.field))
             expandTemplateString(entry.source, texts.first(), context);
         const QString tag = QString::fromLatin1(entry.field->tag);
@@ -189,7 +192,8 @@ static TransferTexts textsFor(const QString &path, const QList<TransferEntry> &e
     return result;
 }
 
-Written transferFile(const QString &path, const QList<TransferEntry> &entries, DescriptionFile &descriptions)
+Written transferFile(
+    const QString &path, const QList<TransferEntry> &entries, DescriptionFile &descriptions, QStringList *withoutIptc)
 {
     ZovFileInfo file;
     if (!ZOV::loadInfo(path, file, true))
@@ -197,7 +201,7 @@ Written transferFile(const QString &path, const QList<TransferEntry> &entries, D
     TemplateData context = TemplateData::forMetadataOf(path, &file.info);
     context.flags |= TemplateData::HasAnnotation;
     context.annotation = descriptions.description(path);
-    const TransferTexts texts = textsFor(path, entries, context, descriptions);
+    TransferTexts texts = textsFor(path, entries, context, descriptions);
 
     Written written = Written::Nothing;
     if (!texts.assignments.isEmpty()) {
@@ -207,6 +211,19 @@ Written transferFile(const QString &path, const QList<TransferEntry> &entries, D
     }
     if (written == Written::Failed || (texts.iptc.isEmpty() && texts.xmp.isEmpty()))
         return written;
-    return writeIntoFile(path, [&](ZOV_METADATA_BLOCK **blocks) { return texts.apply(blocks); },
-        AppSettings::instance()->metaKeepDate);
+    const auto write = [&] {
+        return writeIntoFile(
+            path, [&](ZOV_METADATA_BLOCK **blocks) { return texts.apply(blocks); },
+            AppSettings::instance()->metaKeepDate);
+    };
+    if (write() != Written::Failed)
+        return Written::Metadata;
+    // Many formats have no room for IPTC data.
+    const bool hasOthers = std::any_of(
+        entries.begin(), entries.end(), [](const TransferEntry &entry) { return entry.field->dataset == 0; });
+    texts.iptc.clear();
+    if (!hasOthers || write() == Written::Failed)
+        return Written::Failed;
+    withoutIptc->append(path);
+    return Written::Metadata;
 }

@@ -4,7 +4,7 @@
 #include "items/operations/writtenfile.h"
 
 #include <QList>
-#include <QString>
+#include <QStringList>
 
 class DescriptionFile;
 
@@ -26,5 +26,6 @@ struct TransferEntry {
     QString source;
 };
 
-// Any thread. The descriptions are saved by the caller.
-Written transferFile(const QString &path, const QList<TransferEntry> &entries, DescriptionFile &descriptions);
+// Any thread. The descriptions are saved by the caller. A file that got all but the IPTC fields is added to the list.
+Written transferFile(
+    const QString &path, const QList<TransferEntry> &entries, DescriptionFile &descriptions, QStringList *withoutIptc);

@@ -5,6 +5,7 @@
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmpmetadata.h"
+#include "metadata/xmp/xmpsupport.h"
 #include "platform/wholefile.h"
 
 #include <QFile>
@@ -108,9 +109,7 @@ static QByteArray packetDocument(const QVariantMap &values)
     EditedMetadata metadata;
     if (!xmp.save(&metadata.blocks))
         return {};
-    const QByteArray packet = blockCopy(metadata.blocks, ZOV_BLOCK_XMP), endTag = "</x:xmpmeta>";
-    const int start = packet.indexOf("<x:xmpmeta"), end = packet.indexOf(endTag);
-    return start < 0 || end < start ? packet : packet.mid(start, end + endTag.size() - start) + '\n';
+    return xmp::withoutFrame(metadata.blockData(ZOV_BLOCK_XMP)) + '\n';
 }
 
 bool saveXmpTemplate(const QString &path, const QVariantMap &values)

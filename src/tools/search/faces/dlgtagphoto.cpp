@@ -3,7 +3,6 @@
 
 #include "core/appsettings.h"
 #include "core/displaytext.h"
-#include "core/mythumbsettings.h"
 #include "core/settingshelper.h"
 #include "core/turnedrect.h"
 #include "items/categories/categorymanager.h"
@@ -290,7 +289,7 @@ bool DlgTagPhoto::write()
     ItemProcess::writeFaceRegions(
         list, { row }, faceEdits(faces->entries(), { info.width, info.height }, view->appliedOrientation()));
     const ItemData *item = files.itemData(current);
-    const QList<FaceRegion> stored = item ? item->faceRegions(MyThumbSettings::instance()->metadataOptions) : QList<FaceRegion>();
+    const QList<FaceRegion> stored = item ? item->faceRegions() : QList<FaceRegion>();
     // Who is named here is found again, also when the names in files are left alone.
     if (item && item->imageId() > 0)
         CategoryManager::instance()->setPeople(item->imageId(), stored);

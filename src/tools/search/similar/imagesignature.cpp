@@ -167,16 +167,3 @@ double ImageSignature::length() const
         sum += value * value;
     return std::sqrt(double(sum));
 }
-
-double ImageSignature::normalizedDistance(const ImageSignature &a, const ImageSignature &b, TextRule rule)
-{
-    uint32_t sum = 0;
-    for (size_t i = 0; i < std::min(a.values.size(), b.values.size()); ++i) {
-        const int one = a.values[i], other = b.values[i];
-        const bool isStrong = std::abs(one - other) == 2 && (!one || !other);
-        const int difference = rule == TextRuleDistance && isStrong ? 3 : one - other;
-        sum += difference * difference;
-    }
-    const double lengths = a.length() + b.length();
-    return lengths > 0 ? std::sqrt(double(sum)) / lengths : 0;
-}

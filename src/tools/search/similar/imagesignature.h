@@ -20,16 +20,11 @@ struct ImageSignatureContext {
 
 class ImageSignature {
 public:
-    enum TextRule { PlainDistance, TextRuleDistance };
-
     // The bitmap has 256 grey levels. False when it is too large or empty; the signature is then empty, too.
     bool fromBitmap(const ImageSignatureContext &context, const ZOV_BITMAP &bitmap);
 
     bool isEmpty() const { return values.empty(); }
     double length() const;
-    // 0 for equal pictures, about 1 for opposite ones. With the text rule, a strong difference counts more
-    // when one of the pictures has none in that place.
-    static double normalizedDistance(const ImageSignature &a, const ImageSignature &b, TextRule rule);
 
     std::vector<int8_t> values; // from -2, much darker than the neighbouring cell, to 2
 };

@@ -12,9 +12,9 @@ public:
     void append(const ImageSignature &signature);
     int size() const { return int(entries.size()); }
 
-    // Percent, as ImageSignature::normalizedDistance() with the text rule gives them, but never below 0. For each of
-    // the rows there is one line of `out`, which has a place for every entry; those from `firstColumn` to `endColumn`
-    // are filled.
+    // Percent: 100 for equal pictures, 0 for opposite ones. A strong difference counts more when one of the pictures
+    // has none in that place. For each of the rows there is one line of `out`, which has a place for every entry; those
+    // from `firstColumn` to `endColumn` are filled.
     void compare(const std::vector<int> &rows, int firstColumn, int endColumn, uint8_t *out) const;
 
 private:

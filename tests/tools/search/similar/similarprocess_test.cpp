@@ -9,6 +9,7 @@
 #include <QPainter>
 #include <QRandomGenerator>
 
+#include <cmath>
 #include <numeric>
 #include <unistd.h>
 
@@ -57,6 +58,19 @@ static ImageSignature signatureOf(const QImage &image, const ImageSignatureConte
     ImageSignature signature;
     signature.fromBitmap(context, bitmap);
     return signature;
+}
+
+// What SignatureTable counts in bits, number by number. 0 for equal pictures, about 1 for opposite ones.
+static double distance(const ImageSignature &a, const ImageSignature &b)
+{
+    double sum = 0;
+    for (size_t i = 0; i < a.values.size(); ++i) {
+        const int one = a.values[i], other = b.values[i];
+        const bool strongBesideNone = std::abs(one - other) == 2 && (!one || !other);
+        sum += strongBesideNone ? 9 : (one - other) * (one - other);
+    }
+    const double lengths = a.length() + b.length();
+    return lengths > 0 ? std::sqrt(sum) / lengths : 0;
 }
 
 static QImage plain(const QSize &size, int grey)
@@ -218,9 +232,6 @@ private slots:
         ImageSignature negative = photo;
         for (int8_t &value : negative.values)
             value = -value;
-        const auto distance = [](const ImageSignature &a, const ImageSignature &b) {
-            return ImageSignature::normalizedDistance(a, b, ImageSignature::TextRuleDistance);
-        };
         QCOMPARE(flat.length(), 0.0);
         QCOMPARE(distance(flat, flat), 0.0);
         QCOMPARE(distance(photo, photo), 0.0);
@@ -252,10 +263,8 @@ private slots:
         table.compare(rows, 50, 100, similarities.data());
         for (int a = 0; a < 100; ++a) {
             for (int b = 0; b < 100; ++b) {
-                const double distance = a == 0 || b == 0 ? 1
-                                                         : ImageSignature::normalizedDistance(signatures[a],
-                                                             signatures[b], ImageSignature::TextRuleDistance);
-                QCOMPARE(int(similarities[a * 100 + b]), qMax(int(100 - 100 * distance), 0));
+                const double expected = a == 0 || b == 0 ? 1 : distance(signatures[a], signatures[b]);
+                QCOMPARE(int(similarities[a * 100 + b]), qMax(int(100 - 100 * expected), 0));
             }
         }
     }

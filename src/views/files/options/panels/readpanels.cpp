@@ -33,20 +33,7 @@ protected:
 };
 
 class DlgReadJPEG : public ReadPanel<Ui::DlgReadJPEG> {
-public:
-    // Dithering is for decoding to a palette, which the program never asks for.
-    DlgReadJPEG()
-    {
-        ui.label->hide();
-        ui.cbDithering->hide();
-    }
-
-private:
-    void bind(FormBinder form, LoadOptions &options) override
-    {
-        form.field(ui.cbDithering, options.JPEGDithering);
-        form.field(ui.cbDCT, options.JPEGDCT);
-    }
+    void bind(FormBinder form, LoadOptions &options) override { form.field(ui.cbDCT, options.JPEGDCT); }
 };
 
 class DlgReadCRaw : public ReadPanel<Ui::DlgReadCRaw> {
