@@ -445,7 +445,6 @@ void PageManager::storeBrowser()
         return;
     const AppSettings *settings = AppSettings::instance();
     browserPage->saveState(settings->settings(), settings->purgeRecent);
-    browserPage->thumbView()->model()->writeSortFile();
 }
 
 void PageManager::deletePages()

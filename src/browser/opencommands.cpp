@@ -60,8 +60,6 @@ QStringList OpenCommands::selectedPaths(int flags) const
 void OpenCommands::openSelected()
 {
     parts.preview->storeVolume();
-    // The viewer reads the user's own order from there.
-    parts.files->model()->writeSortFile();
     const QStringList paths = selectedPaths(SelectionSource::Selected | SelectionSource::WithoutSidecars);
     const Qt::KeyboardModifiers modifiers = QApplication::keyboardModifiers();
     if (paths.size() == 1) {

@@ -221,7 +221,6 @@ public:
     Qt::SortOrder sortOrder() const;
     using QAbstractItemModel::moveRows;
     void moveRows(const QModelIndexList &indexes, const QModelIndex &target);
-    void writeSortFile();
 
     // File commands
     ReplaceQuestion askBeforeReplacing; // without it a rename never replaces a file
@@ -365,6 +364,7 @@ private:
     Items sorted(Items items) const;
     void sortList();
     void orderAllAsShown();
+    void storeOrder() const;
 
     void finishRenames(const QHash<QString, QString> &newNameByPath, const QStringList &chosen);
     void editRows(const Rows &rows, const std::function<void(int row, ItemData *)> &edit);
@@ -390,7 +390,6 @@ private:
     QString keepPath; // stays listed whatever the loader finds
     std::unique_ptr<CatalogRequest> request;
     FileViewSettings *settings;
-    bool customOrderChanged = false;
 
     quint32 listFilter = 0;
     int quickRatingValue = -1;
