@@ -145,7 +145,8 @@ bool MyThumbView::rename(const QList<QPair<int, QString>> &file_list, QString *s
     files->stopLoading(true);
     execThreadWithProgress(&process, this, QCoreApplication::translate("BatchRenameProcess", "Renaming files..."));
     files->startLoading();
-    *stuck = process.stuck;
+    if (stuck)
+        *stuck = process.stuck;
     return process.result;
 }
 
