@@ -272,10 +272,16 @@ void PageManager::showBrowser(int layout)
     tabs->setCurrentWidget(browserPage);
 }
 
+// Nothing is stored after an archive, nor once the recent folders were purged.
+QString PageManager::lastFolder()
+{
+    const QString last = AppSettings::instance()->settings().value("Start/PathBrowser").toString();
+    return last.isEmpty() ? AppSettings::instance()->startFolder() : last;
+}
+
 void PageManager::browse(const QString &path, int layout)
 {
-    const QString target
-        = path.isEmpty() ? AppSettings::instance()->settings().value("Start/PathBrowser").toString() : path;
+    const QString target = path.isEmpty() ? lastFolder() : path;
     showBrowser(layout);
     browserPage->setFilename(target);
 }
@@ -439,7 +445,6 @@ void PageManager::storeBrowser()
         return;
     const AppSettings *settings = AppSettings::instance();
     browserPage->saveState(settings->settings(), settings->purgeRecent);
-    browserPage->thumbView()->model()->writeSortFile();
 }
 
 void PageManager::deletePages()

@@ -41,6 +41,7 @@ public:
     // The browser. layout: one of the user's saved layouts, or -1.
     void startBrowser(const QString &folder, int layout);
     // An empty path stands for the folder of the last run.
+    static QString lastFolder(); // or the start folder
     void browse(const QString &path, int layout = -1);
     void browseFiles(const QStringList &files, int layout = -1);
     bool isBrowserFullScreen() const;

@@ -127,9 +127,7 @@ void Session::restore(PageManager *pages, PageTabs *tabs, int layout)
     QPointer<QWidget> currentPage;
     for (int i = 0; i < entries.size(); ++i) {
         if (entries[i] == browserEntry) {
-            // Nothing is stored after an archive, nor once the recent folders were purged.
-            const QString last = settings->settings().value("Start/PathBrowser").toString();
-            pages->startBrowser(last.isEmpty() ? settings->startFolder() : last, layout);
+            pages->startBrowser(PageManager::lastFolder(), layout);
         } else if (!missing.contains(entries[i])) {
             const QScopedValueRollback<uint> noQuestions(settings->showAgain, 0xffff);
             if (!openAmongFound(pages, entries[i], CatalogRequest::fromBytes(origins.value(i).toByteArray())))

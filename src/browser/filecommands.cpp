@@ -211,8 +211,9 @@ void FileCommands::batchRename()
         if (!renameItemFileWithCompanions(folderOfPath(path), FileOperation::File(path), newName))
             failed.append(path);
     }
-    if (!plan.rows.isEmpty() && !parts.files->rename(plan.rows))
-        failed.prepend(BrowserWindow::tr("The files cannot be renamed, an error occurred."));
+    QString stuck;
+    if (!plan.rows.isEmpty() && !parts.files->rename(plan.rows, &stuck))
+        failed = QStringList{ BrowserWindow::tr("The files cannot be renamed, an error occurred."), stuck } + failed;
     if (!plan.kept.isEmpty()) {
         failed.append(
             BrowserWindow::tr("%n file(s) keep their names, since others have the new ones or the files can't "

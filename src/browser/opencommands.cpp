@@ -60,8 +60,6 @@ QStringList OpenCommands::selectedPaths(int flags) const
 void OpenCommands::openSelected()
 {
     parts.preview->storeVolume();
-    // The viewer reads the user's own order from there.
-    parts.files->model()->writeSortFile();
     const QStringList paths = selectedPaths(SelectionSource::Selected | SelectionSource::WithoutSidecars);
     const Qt::KeyboardModifiers modifiers = QApplication::keyboardModifiers();
     if (paths.size() == 1) {
@@ -166,7 +164,8 @@ void OpenCommands::activateItem(int row, int mode)
             BrowserWindow::tr("This archive lies in another one. Extract it first to see what it holds."),
             QMessageBox::Information);
     } else if (action == MyThumbSettings::OpenAssociated) {
-        QDesktopServices::openUrl(QUrl::fromLocalFile(ItemSelection::Item(parts.files->model(), row).localFilePath()));
+        OpenWith::openFiles(
+            { "program" }, { ItemSelection::Item(parts.files->model(), row).localFilePath() }, parts.window);
     } else if (mode == 0 || mode == 2) {
         emit parts.window->showFullscreenRequested();
     } else if (action == MyThumbSettings::OpenInViewer) {

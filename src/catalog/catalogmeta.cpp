@@ -38,7 +38,7 @@ static QByteArray profileDescription(const ZOV_METADATA_BLOCK &block)
     return *name ? QByteArray(4, '\0').append(name).append('\0') : QByteArray();
 }
 
-QByteArray packMetadataBlocks(const ZOV_METADATA_BLOCK *blocks)
+static QByteArray packMetadataBlocks(const ZOV_METADATA_BLOCK *blocks)
 {
     QByteArray entries;
     int count = 0;

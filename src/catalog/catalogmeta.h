@@ -4,14 +4,12 @@
 
 #include <QByteArray>
 
-struct ZOV_METADATA_BLOCK;
 class ZovFileInfo;
 
 // Files that the catalog knows in a lower version are read again when they come on the screen.
 constexpr int catalogMetaVersion = 1;
 
 QByteArray buildCatalogMeta(const ZovFileInfo &info, int itemFlags);
-QByteArray packMetadataBlocks(const ZOV_METADATA_BLOCK *blocks);
 
 // False, with nothing changed, when not even the header is whole. A damaged block ends the list of blocks,
 // which comes back in reverse order.

@@ -104,8 +104,12 @@ void FileTypeManager::writeCategories(QSettings &settings) const
 
 void FileTypeManager::addExtensions(uint flag, const QString &list)
 {
+    const FileTypeManager original; // pictures that were in the list are pictures again
     QWriteLocker locker(&lock);
-    for (const QString &extension : types.keys(flag))
+    for (const QString &extension : types.keys(flag)) {
         types.remove(extension);
+        if (const uint own = original.types.value(extension))
+            types.insert(extension, own);
+    }
     assign(flag, typedExtensions(list));
 }

@@ -3,7 +3,7 @@
 #include "core/extensions.h"
 #include "core/filetypemanager.h"
 #include "image/fileversion.h"
-#include "image/rareformats.h"
+#include "image/loadfailure.h"
 #include "image/zovfrontend.h"
 #include "platform/trace.h"
 #include "widgets/diskanswer.h"

@@ -12,7 +12,8 @@ class ReplacementFile {
 public:
     ReplacementFile(const QString &target, const WriteAs &as);
 
-    // Good in this process only. Empty when nothing can be created there, or the target is no whole path.
+    // Good in this process only. Empty when nothing can be created there, the target is write-protected or no whole
+    // path.
     QString path() const;
 
     // With a backup path the old file stays under that name; NameTaken when there is such a file.

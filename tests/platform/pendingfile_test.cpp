@@ -119,6 +119,16 @@ private slots:
             QSKIP("System calls can't be filtered here");
     }
 
+    void writeProtectedFileIsNotReplaced()
+    {
+        QString path = "none yet";
+        // Nothing is protected from the user who may run this.
+        if (!withFailingCall(
+                SYS_access, 0, EACCES, [&] { path = ReplacementFile(old, WriteAs::thisFile(old)).path(); }))
+            QSKIP("System calls can't be filtered here");
+        QCOMPARE(path, QString());
+    }
+
     void fullDiskDoesNotEmptyASmallFile()
     {
         QVERIFY(!(testing::FullDisk(0), writeWholeFile(old, WriteAs::ownFile(), "new")));

@@ -73,14 +73,16 @@ private slots:
     void oneFileInTwoSpellings()
     {
         const QTemporaryDir directory;
-        const QString lower = directory.filePath("photo.jpg"), upper = directory.filePath("Photo.JPG");
-        QVERIFY(writeFile(lower, "x"));
-        const bool ignoresCase = QFileInfo::exists(upper);
-        QVERIFY(ignoresCase || addName(lower, upper, false));
-        QCOMPARE(sameEntry(lower, upper), ignoresCase);
-        QCOMPARE(outlasts(upper, lower), !ignoresCase);
-        QVERIFY(samePath(lower, upper));
-        QVERIFY(!outlasts(lower, lower) && sameEntry(lower, lower));
+        for (const QString name : { "Photo.JPG", "\u0130ZM\u0130R.JPG" }) {
+            const QString lower = directory.filePath(name.toLower()), upper = directory.filePath(name);
+            QVERIFY(writeFile(lower, "x"));
+            const bool ignoresCase = QFileInfo::exists(upper);
+            QVERIFY(ignoresCase || addName(lower, upper, false));
+            QCOMPARE(sameEntry(lower, upper), ignoresCase);
+            QCOMPARE(outlasts(upper, lower), !ignoresCase);
+            QVERIFY(samePath(lower, upper));
+            QVERIFY(!outlasts(lower, lower) && sameEntry(lower, lower));
+        }
     }
 
     void eachFileHasItsDates()

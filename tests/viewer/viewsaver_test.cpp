@@ -444,8 +444,9 @@ private slots:
                 f.window->onRating(5);
                 f.trigger("cmd_undo");
                 f.trigger("cmd_redo");
-                QVERIFY(f.window->save());
+                const bool isSaved = f.window->save();
                 QCOMPARE(f.user.seen, QStringList());
+                QVERIFY(isSaved);
                 QCOMPARE(f.shownSize(), QSize(32, 64));
                 QCOMPARE(read("dc.description"), "of the viewer");
                 QCOMPARE(read("photoshop.Headline"), "of another window");

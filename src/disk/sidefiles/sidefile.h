@@ -36,12 +36,6 @@ inline QStringList originalsOf(const QString &backup)
     return { stem + ".jpg", stem + ".jpeg", first + ".jpg", first + ".jpeg" };
 }
 
-// What cameras put beside a film or a raw file, under its name: a small picture, a small copy, its subtitles.
-inline bool isFromCameraBeside(const QString &name)
-{
-    return hasExtension(name, { "thm", "lrv", "srt" });
-}
-
 inline bool isSideFile(const QString &name)
 {
     return name == descriptionFileName || isBackup(name) || hasExtension(name, { "xmp" });

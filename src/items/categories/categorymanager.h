@@ -13,7 +13,6 @@
 class ItemData;
 class QModelIndex;
 class QPersistentModelIndex;
-struct CatalogFileEntry;
 struct FaceRegion;
 struct MetadataUpdateOptions;
 struct TagRow;
@@ -113,8 +112,6 @@ private:
     void insertCopies(const CategoryNode *fresh, CategoryNode *live, int first, int last);
     void insertNode(CategoryNode *parent, CategoryNode *node, int row);
     void moveToSortedRow(CategoryNode *node);
-    void replaceKeywords(
-        QWidget *parentWidget, const QList<CatalogFileEntry> &files, const QVector<int> &tagIds, int targetId);
     void moveBelow(CategoryNode *node, CategoryNode *parent);
     void remember(CategoryNode *subtree);
     void forget(CategoryNode *subtree);

@@ -117,15 +117,10 @@ void CategoryManager::mergeCategories(QWidget *parentWidget, const QList<QPersis
     const QList<CatalogFileEntry> files = CDB::instance()->getImagesWithTags(ids);
     CDB::instance()->mergeTags(ids, *target);
     updateCountsFor({});
-    replaceKeywords(parentWidget, files, ids.toVector(), *target);
-}
-
-void CategoryManager::replaceKeywords(
-    QWidget *parentWidget, const QList<CatalogFileEntry> &files, const QVector<int> &tagIds, int targetId)
-{
+    const QStringList removed = keywordsOf(ids.toVector()), added = keywordsOf({ *target });
     QList<KeywordChange> changes;
     for (const CatalogFileEntry &file : files)
-        changes.append({ file, keywordsOf(tagIds), keywordsOf({ targetId }) });
+        changes.append({ file, removed, added });
     replaceInFiles(parentWidget, changes);
 }
 

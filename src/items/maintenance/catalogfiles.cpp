@@ -198,10 +198,10 @@ static void lookFor(ListedFile &file, const EntryReader &reader)
 static void importFile(const ListedFile &file)
 {
     CDB *database = CDB::instance();
-    int imageId = CDB::instance()->getImageId(file.path);
+    int imageId = database->getImageId(file.path);
     if (imageId < 0 && file.news) {
         file.news->finish();
-        imageId = CDB::instance()->getImageId(file.path);
+        imageId = database->getImageId(file.path);
     }
     if (imageId <= 0)
         return;

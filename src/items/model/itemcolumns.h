@@ -45,7 +45,7 @@ struct ItemColumn {
     Group group;
     int widthInLetters; // 0: the header's own width
     QVariant (*value)(const ItemCell &cell);
-    ItemSortKey sortKey;
+    ItemSortKey sortKey = {};
 };
 
 // Null for an id that is no column.

@@ -39,7 +39,6 @@ ItemModel::~ItemModel()
     ItemModelManager::instance()->remove(this);
     disconnect(loader, nullptr, this, nullptr);
     releaseLoader();
-    writeSortFile();
     emit aboutToBeDestroyed();
     qDeleteAll(all);
 }

@@ -221,15 +221,16 @@ public:
     Qt::SortOrder sortOrder() const;
     using QAbstractItemModel::moveRows;
     void moveRows(const QModelIndexList &indexes, const QModelIndex &target);
-    void writeSortFile();
 
     // File commands
     ReplaceQuestion askBeforeReplacing; // without it a rename never replaces a file
     QModelIndex newFolder();
     bool rename(const QModelIndex &index, const QString &newName);
     bool renameRow(int row, const QString &newName);
-    // All or nothing. May be called on a worker while the GUI thread goes on handling events.
-    bool batchRename(const QList<QPair<int, QString>> &renames, const std::function<void(int)> &progress = {});
+    // All or nothing; `stuck` is the file that was in the way, if any. May be called on a worker while the GUI thread
+    // goes on handling events.
+    bool batchRename(const QList<QPair<int, QString>> &renames, const std::function<void(int)> &progress = {},
+        QString *stuck = nullptr);
     bool deleteIndexes(const ItemSelection &selection, bool toRecycleBin);
     void beginOperation(bool unwatch);
     void endOperation();
@@ -363,6 +364,7 @@ private:
     Items sorted(Items items) const;
     void sortList();
     void orderAllAsShown();
+    void storeOrder() const;
 
     void finishRenames(const QHash<QString, QString> &newNameByPath, const QStringList &chosen);
     void editRows(const Rows &rows, const std::function<void(int row, ItemData *)> &edit);
@@ -388,7 +390,6 @@ private:
     QString keepPath; // stays listed whatever the loader finds
     std::unique_ptr<CatalogRequest> request;
     FileViewSettings *settings;
-    bool customOrderChanged = false;
 
     quint32 listFilter = 0;
     int quickRatingValue = -1;

@@ -235,7 +235,8 @@ bool ItemModel::renameRow(int row, const QString &newName)
     return rename(index(row), newName);
 }
 
-bool ItemModel::batchRename(const QList<QPair<int, QString>> &renames, const std::function<void(int)> &progress)
+bool ItemModel::batchRename(
+    const QList<QPair<int, QString>> &renames, const std::function<void(int)> &progress, QString *stuck)
 {
     const auto onOwnThread = [this](const std::function<void()> &step) {
         QMetaObject::invokeMethod(
@@ -256,7 +257,10 @@ bool ItemModel::batchRename(const QList<QPair<int, QString>> &renames, const std
         addCompanionRenames(entries);
     });
 
-    const bool renamed = renameAll(entries, progress);
+    const QString inTheWay = renameAll(entries, progress);
+    const bool renamed = inTheWay.isEmpty();
+    if (stuck)
+        *stuck = inTheWay;
 
     onOwnThread([&] {
         QHash<QString, QString> newNameByPath;

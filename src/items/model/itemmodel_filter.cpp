@@ -112,7 +112,6 @@ void ItemModel::applyQuickFilter()
     if (borrowsItems)
         return;
     stopLoading();
-    writeSortFile();
     resetVisible(sorted(quickFiltered(all)));
     startLoading();
 }

@@ -137,7 +137,6 @@ void ItemModel::refilterLoadedItems()
     if (borrowsItems || (orderIsKnown && (listFilter & ItemData::ShowOthers)))
         return;
 
-    writeSortFile();
     QSet<const ItemData *> unfit;
     for (const ItemData *item : qAsConst(visible)) {
         if (!item->passesFilter(listFilter, false) && item->filePath() != keepPath)

@@ -24,7 +24,6 @@ static const int loaderDelay = 4000;
 
 void ItemModel::resetState(int mode)
 {
-    writeSortFile();
     currentMode = mode;
     templateCache = std::make_unique<TemplateFileCache>();
     *request = CatalogRequest();
@@ -56,7 +55,6 @@ void ItemModel::setUnreadable(bool on, bool withoutPassword)
 
 void ItemModel::replaceItems(const Items &items)
 {
-    writeSortFile();
     const Items shown = sorted(listFiltered(items));
     releaseLoader();
     beginResetModel();
@@ -340,7 +338,6 @@ void ItemModel::addFiles(const QStringList &paths, int afterRow, bool filterAndS
 
 void ItemModel::removeItemsByVisibility(bool shown)
 {
-    writeSortFile();
     quickText.clear();
     Items staying, leaving;
     for (ItemData *item : qAsConst(all))

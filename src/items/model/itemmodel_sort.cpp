@@ -47,7 +47,6 @@ void ItemModel::sortList()
 void ItemModel::sort(int sortId, Qt::SortOrder order)
 {
     stopLoading();
-    writeSortFile();
     if (sortId != Unsorted) {
         settings->sort = sortId;
         settings->sortOrder = order;
@@ -92,15 +91,16 @@ void ItemModel::moveRows(const QModelIndexList &indexes, const QModelIndex &targ
     reorderVisible(before + moved + after);
     if (currentMode == FileListMode)
         orderAllAsShown();
-    customOrderChanged = true;
+    storeOrder();
     settings->sort = CustomOrder;
     emit sortHasChanged(CustomOrder, sortOrder());
     startLoading();
 }
 
-void ItemModel::writeSortFile()
+// At once, since viewers and other windows read the order from there, and renames change it there.
+void ItemModel::storeOrder() const
 {
-    if (!std::exchange(customOrderChanged, false) || !showsFolder() || path.isEmpty())
+    if (!showsFolder() || path.isEmpty())
         return;
 
     // Files that a filter hides keep their places; the shown ones fill the others in their new order.

@@ -144,7 +144,6 @@ void ItemModel::readAgain(bool moreToCome)
     if (currentMode == FileListMode)
         return dropMissingFiles();
     const auto merge = [=](const Items &fresh) {
-        writeSortFile();
         stopLoading();
         mergeChanges(computeFolderChanges(fresh), moreToCome);
     };

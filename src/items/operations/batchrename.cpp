@@ -167,6 +167,7 @@ public:
 
     RenameJournal::Entry names() const { return { entry.folder, from, to, entry.isDir }; }
     bool isForCopy() const { return entry.copied; }
+    QString oldPath() const { return entry.folder + entry.oldName; }
 
     bool giveNewName()
     {
@@ -251,23 +252,25 @@ static QVector<RenameJournal::Entry> namesForJournal(const std::vector<NameChang
 // With Always the names change even where the descriptions can't follow.
 enum class Condition { DescriptionsFollow, Always };
 
-static bool changeNames(std::vector<NameChange> &changes, const std::function<void()> &advance,
+// Answers what is in the way: a file that can't be renamed, or descriptions that can't follow.
+static QString changeNames(std::vector<NameChange> &changes, const std::function<void()> &advance,
     Condition condition = Condition::DescriptionsFollow)
 {
     for (size_t i = 0; i < changes.size(); ++i) {
         advance();
         if (changes[i].giveNewName())
             continue;
+        const QString stuck = changes[i].oldPath();
         while (i > 0)
             changes[--i].takeNewNameBack();
-        return false;
+        return stuck;
     }
     DescriptionFile descriptions;
     for (const NameChange &change : changes)
         change.describe(descriptions);
     if (!descriptions.save() && condition == Condition::DescriptionsFollow) {
         takeBack(changes, descriptions);
-        return false;
+        return descriptions.path();
     }
     QHash<QString, QString> newPaths;
     {
@@ -283,7 +286,7 @@ static bool changeNames(std::vector<NameChange> &changes, const std::function<vo
         advance();
         change.dropOldName(descriptions);
     }
-    return true;
+    return {};
 }
 
 // It shows the old name, in case the program never gets to the second step, and companions stay together by it.
@@ -326,7 +329,7 @@ static void discardOrphans(const QVector<BatchRenameEntry> &entries)
         platform::moveToTrash(paths, nullptr);
 }
 
-bool renameAll(const QVector<BatchRenameEntry> &chosen, const std::function<void(int)> &progress)
+QString renameAll(const QVector<BatchRenameEntry> &chosen, const std::function<void(int)> &progress)
 {
     // Companions right behind their photos: not every file system lets a photo keep its old name until all is done.
     QVector<BatchRenameEntry> entries = chosen;
@@ -363,13 +366,14 @@ bool renameAll(const QVector<BatchRenameEntry> &chosen, const std::function<void
     };
     if (inTwoSteps) {
         note(RenameJournal::BackFromTemporary, back);
-        if (!changeNames(toTemporary, advance))
-            return false;
+        if (const QString stuck = changeNames(toTemporary, advance); !stuck.isEmpty())
+            return stuck;
     }
     note(inTwoSteps ? RenameJournal::FromTemporary : RenameJournal::Direct, toFinal);
-    if (changeNames(toFinal, advance)) {
+    const QString stuck = changeNames(toFinal, advance);
+    if (stuck.isEmpty()) {
         discardOrphans(entries);
-        return true;
+        return {};
     }
     if (inTwoSteps) {
         note(RenameJournal::BackFromTemporary, back);
@@ -378,5 +382,5 @@ bool renameAll(const QVector<BatchRenameEntry> &chosen, const std::function<void
     }
     for (const QString &copy : qAsConst(copies))
         QFile::remove(copy);
-    return false;
+    return stuck;
 }

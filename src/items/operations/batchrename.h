@@ -27,5 +27,5 @@ QSet<int> impossibleRenames(const QVector<BatchRenameEntry> &entries);
 // Appends the companions of the entries' files, each once.
 void addCompanionRenames(QVector<BatchRenameEntry> &entries);
 
-// Progress runs up to twice the number of entries.
-bool renameAll(const QVector<BatchRenameEntry> &entries, const std::function<void(int)> &progress);
+// Progress runs up to twice the number of entries. Answers the path of the file because of which none was renamed.
+QString renameAll(const QVector<BatchRenameEntry> &entries, const std::function<void(int)> &progress);

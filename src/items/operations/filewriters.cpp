@@ -146,7 +146,8 @@ static QString commentOf(const QString &path, int codePage)
     return isRead && file.info.comment ? decodeWithCodec(file.info.comment, codePage) : QString();
 }
 
-// Other programs show the comment or the caption. Where both said the same, they go on doing so.
+// Other programs show the comment or the caption. Where both said the same, they go on doing so. Who only removes the
+// comment keeps the caption.
 static bool repeatComment(const QString &path, const QString &former, const QString &comment, bool alsoXmp)
 {
     constexpr int caption = 120;
@@ -188,7 +189,7 @@ Written writeDescription(const QString &path, const QString &description, const 
     if (comment.isNull())
         return Written::Nothing;
     const QString former = commentOf(path, codePage);
-    const Written change = writeComment(path, former, comment, codePage, alsoXmp);
+    const Written change = writeComment(path, comment.isEmpty() ? QString() : former, comment, codePage, alsoXmp);
     // A dialog hands over an empty comment for files that can't have one, too.
     return change == Written::Failed && comment.isEmpty() && former.isEmpty() ? Written::Nothing : change;
 }

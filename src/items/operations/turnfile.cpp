@@ -87,13 +87,12 @@ static Written rewriteJpeg(
     if (consent.isRehearsal())
         return Written::Nothing;
 
-    int status = QFileInfo(path).isWritable() ? ZOV_OK : ZOV_CANNOT_CREATE;
-    if (!status) {
+    int status = ZOV_CANNOT_CREATE;
+    {
         const KeptFileStamp stamp(path, options.keepDates);
         platform::ReplacementFile fresh(path, platform::WriteAs::thisFile(path));
-        status = fresh.path().isEmpty()
-            ? ZOV_CANNOT_CREATE
-            : edit.write(QFile::encodeName(path).constData(), QFile::encodeName(fresh.path()).constData());
+        if (!fresh.path().isEmpty())
+            status = edit.write(QFile::encodeName(path).constData(), QFile::encodeName(fresh.path()).constData());
         if (!status
             && (options.backup ? commitWithBackup(fresh, path) : fresh.commit()) != platform::PendingFile::Done)
             status = ZOV_WRITE_ERROR;

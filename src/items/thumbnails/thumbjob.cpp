@@ -77,15 +77,17 @@ void ThumbJob::read()
 
 void ThumbJob::readContent()
 {
-    ZovScopedBitmap stored;
-    const bool isStored = !storedThumbnail.isEmpty() && CDB::decodeThumbnail(storedThumbnail, &stored);
-    if (isFolder && wantsThumbnail() && !isStored)
+    ZovScopedBitmap ready;
+    const bool isText = wantsThumbnail() && !isFolder && !archive
+        && ThumbnailMaker(*settings, loadSize, cancelled).drawText(path, &ready);
+    const bool isReady = isText || (!storedThumbnail.isEmpty() && CDB::decodeThumbnail(storedThumbnail, &ready));
+    if (isFolder && wantsThumbnail() && !isReady)
         return makeFolderThumbnail();
-    if (!isFolder && wantsThumbnail() && !isStored)
+    if (!isFolder && wantsThumbnail() && !isReady)
         return makeFileThumbnail();
     loadInformation();
-    if (isStored)
-        present(&stored);
+    if (isReady)
+        present(&ready);
     else
         result->orientationApplied = turnSizeUpright();
 }

@@ -70,10 +70,12 @@ ThumbnailMaker::ThumbnailMaker(const ThumbnailSettings &settings, const QSize &b
     params.loadParams.zovParams.progressData = const_cast<std::atomic<bool> *>(&cancelled);
 }
 
-static bool renderTextFile(const QString &path, const QSize &size, ZOV_BITMAP *out)
+bool ThumbnailMaker::drawText(const QString &path, ZOV_BITMAP *out) const
 {
+    if (!FileTypeManager::instance()->is(path, FileTypeManager::Text))
+        return false;
     QFile file(path);
-    QImage page(size, QImage::Format_RGB32);
+    QImage page(box, QImage::Format_RGB32);
     // Opening a pipe would wait for its writer.
     if (page.isNull() || !QFileInfo(path).isFile() || !file.open(QIODevice::ReadOnly))
         return false;
@@ -135,8 +137,7 @@ bool ThumbnailMaker::createThumbnail(
     if (archive)
         return loadAndRemove(archive->take(path, cancelled), out, info);
     const uint kind = FileTypeManager::instance()->typeOf(path);
-    const bool made = ((kind & FileTypeManager::Text) && renderTextFile(path, box, out))
-        || ((kind & FileTypeManager::Video) && loadVideo(path, out, info)) || loadAny(path, out, info)
+    const bool made = ((kind & FileTypeManager::Video) && loadVideo(path, out, info)) || loadAny(path, out, info)
         || (!cancelled && shellThumbnail(path, box, out));
     if (!info.wasRead() && !cancelled)
         ZOV::loadInfo(path, info, true);

@@ -49,6 +49,9 @@ public:
     // With an archive, `path` names an entry of it. Not yet turned upright. The information is what ZOV::loadInfo() tells,
     // also when there is no thumbnail.
     bool createThumbnail(const QString &path, ArchiveFeed *archive, ZOV_BITMAP *out, ZovFileInfo &info) const;
+    // The beginning of a file that the user's settings call a text. It is drawn anew each time: the catalog would keep
+    // it when they say otherwise.
+    bool drawText(const QString &path, ZOV_BITMAP *out) const;
     // The folder icon, with "folder.jpg" or the folder's first pictures on it.
     bool makeFolderThumbnail(const QString &path, ZOV_BITMAP *out) const;
 

@@ -179,8 +179,15 @@ void CustomFilterTable::addVideoTable(int row)
     setRowHeight(row, videoTable->verticalHeader()->length() + 4);
 }
 
-void CustomFilterTable::store(MyThumbSettings &settings) const
+bool CustomFilterTable::store(MyThumbSettings &settings) const
 {
+    FileTypeManager *types = FileTypeManager::instance();
+    bool haveChanged = false;
+    const auto storeCategory = [&](uint category, const QString &extensions) {
+        const QString before = types->extensions(category);
+        types->addExtensions(category, extensions);
+        haveChanged |= types->extensions(category) != before;
+    };
     settings.view.customFilter = settings.view.thumbnailFilter = 0;
     for (int row = 0; row < rowCount(); ++row) {
         const KindRow &kind = kindRows[row];
@@ -193,12 +200,13 @@ void CustomFilterTable::store(MyThumbSettings &settings) const
 
         const QString extensions = item(row, ExtensionsColumn)->text();
         if (kind.category)
-            FileTypeManager::instance()->addExtensions(kind.category, extensions);
+            storeCategory(kind.category, extensions);
         else if (kind.list)
             settings.view.*kind.list = typedExtensions(extensions);
     }
     for (int i = 0; i < videoTable->rowCount(); ++i)
-        FileTypeManager::instance()->addExtensions(videoRows[i].category, videoTable->item(i, 1)->text());
+        storeCategory(videoRows[i].category, videoTable->item(i, 1)->text());
+    return haveChanged;
 }
 
 #include "moc_customfiltertable.cpp"

@@ -13,7 +13,8 @@ public:
 
     // Both also take in the lists of the FileTypeManager.
     void load(const MyThumbSettings &settings);
-    void store(MyThumbSettings &settings) const;
+    // True when files are of other kinds now.
+    bool store(MyThumbSettings &settings) const;
 
 private:
     void addVideoTable(int row);

@@ -68,7 +68,8 @@ void DlgSettingsFilelist::store()
     const QList<CompanionRule> rules = companionRules();
     const bool listsAreStale = rules != CompanionFiles::instance()->rules()
         || ui->cbShowCompanion->isChecked() != MyThumbSettings::instance()->view.showCompanionFiles;
-    ui->twFilelist->store(*MyThumbSettings::instance());
+    if (ui->twFilelist->store(*MyThumbSettings::instance()))
+        emit thumbnailsMustBeRefreshed(0);
     CompanionFiles::instance()->setRules(rules);
     bind(FormBinder::Store);
     if (listsAreStale)

@@ -12,6 +12,7 @@ class CreationProcess : public MyProgressThreadBase {
 public:
     // Names what could not be read, written or written over. Shows nothing when all went well.
     void reportFailures(QWidget *parent) const;
+    bool isCancelled() const { return cancelled; }
 
     // Written by run(), read by the owner afterwards.
     QStringList unreadable, unwritten;

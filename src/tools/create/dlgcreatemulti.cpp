@@ -134,8 +134,9 @@ bool DlgCreateMulti::loadEntries(QList<PageEntry> *entries)
         new LoadMultiPageProcess(*entries, ui->cbAllImages->isChecked()));
     const QPointer<DlgCreateMulti> alive = this;
     QWidget *shown = isVisible() ? this : parentWidget();
-    if (!execReaderWithProgress(process.get(), shown, tr("Loading file(s). Please wait...")) || !alive)
-        return false;
+    if (!execReaderWithProgress(process.get(), shown, tr("Loading file(s). Please wait...")) || !alive
+        || process->isCancelled())
+        return false; // the list stays as it was
     *entries = process->pages;
     process->reportFailures(shown);
     return alive;

@@ -16,45 +16,63 @@ LoadMultiPageProcess::LoadMultiPageProcess(const QList<PageEntry> &entries, bool
 {
 }
 
-QList<PageEntry> LoadMultiPageProcess::load(const PageEntry &entry) const
+QList<PageEntry> LoadMultiPageProcess::pagesOf(const PageEntry &entry) const
 {
-    const PictureSource &source = entry.picture;
-    QList<PageEntry> found;
     ZovFileInfo info;
-    if (!ZOV::loadInfo(source.path, info, true))
-        return found;
-    const bool eachPage = allPages && source.page < 0 && info.info.imageCount > 1;
-    if (!eachPage && !entry.thumbnail.isNull())
+    if (!ZOV::loadInfo(entry.picture.path, info, true))
+        return {};
+    if (!allPages || entry.picture.page >= 0 || info.info.imageCount < 2)
         return { entry };
+    QList<PageEntry> pages;
+    for (int page = 0; page < info.info.imageCount; ++page)
+        pages.append({ { entry.picture.path, page } });
+    return pages;
+}
+
+static QImage thumbnailOf(const PictureSource &picture)
+{
     ThumbLoadParams params = makePreviewLoadParams();
     ZOV_LOAD_PARAMS &record = params.loadParams.zovParams;
     record.scaleMethod = ZOV_SCALE_HIGH_QUALITY;
-    for (int page = 0; page < (eachPage ? info.info.imageCount : 1) && !cancelled; ++page) {
-        record.imageIndex = eachPage ? page : qMax(source.page, 0);
-        record.bestIcon = !eachPage && source.page < 0;
-        record.useEmbeddedThumb = !record.imageIndex; // it shows the first one
-        const QImage thumbnail = ZOV::thumbnailImage(source.path, thumbnailSize, thumbnailSize, params, nullptr);
-        if (!thumbnail.isNull())
-            found.append({ { source.path, eachPage ? page : source.page }, thumbnail });
-    }
-    return found;
+    record.imageIndex = qMax(picture.page, 0);
+    record.bestIcon = picture.page < 0;
+    record.useEmbeddedThumb = !record.imageIndex; // it shows the first one
+    return ZOV::thumbnailImage(picture.path, thumbnailSize, thumbnailSize, params, nullptr);
 }
 
+// A page of a document may take a second, so they are spread over the cores and counted one by one.
 void LoadMultiPageProcess::run()
 {
-    emit progressStarted(entries.size());
+    const auto forEach = [this](int count, const std::function<void(int)> &task) {
+        zovParallelTasks(count, QThread::idealThreadCount(), withSettings([&](int i) {
+            if (!cancelled)
+                task(i);
+        }));
+    };
     QVector<QList<PageEntry>> found(entries.size());
-    QList<PageEntry> *const result = found.data();
-    std::atomic<int> count{ 0 };
-    zovParallelTasks(entries.size(), QThread::idealThreadCount(), withSettings([&](int i) {
-        if (!cancelled)
-            result[i] = load(entries[i]);
-        emit progressChanged(++count);
-    }));
+    QList<PageEntry> *const pagesOfEntry = found.data();
+    forEach(entries.size(), [&](int i) { pagesOfEntry[i] = pagesOf(entries[i]); });
+
+    QVector<PageEntry> all;
     for (int i = 0; i < entries.size(); ++i) {
         if (found[i].isEmpty() && !cancelled)
             unreadable.append(entries[i].picture.path);
-        pages += found[i];
+        for (const PageEntry &page : qAsConst(found[i]))
+            all.append(page);
+    }
+    emit progressStarted(all.size());
+    PageEntry *const page = all.data();
+    std::atomic<int> count{ 0 };
+    forEach(all.size(), [&](int i) {
+        if (page[i].thumbnail.isNull())
+            page[i].thumbnail = thumbnailOf(page[i].picture);
+        emit progressChanged(++count);
+    });
+    for (const PageEntry &entry : qAsConst(all)) {
+        if (!entry.thumbnail.isNull())
+            pages.append(entry);
+        else if (!cancelled && !unreadable.contains(entry.picture.path))
+            unreadable.append(entry.picture.path);
     }
 }
 

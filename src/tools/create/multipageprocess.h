@@ -21,7 +21,7 @@ protected:
     void run() override;
 
 private:
-    QList<PageEntry> load(const PageEntry &entry) const;
+    QList<PageEntry> pagesOf(const PageEntry &entry) const;
 
     const QList<PageEntry> entries;
     const bool allPages;
@@ -40,7 +40,6 @@ public:
         int formatIndex, const SaveSettings &saveSettings);
 
     bool isDone() const { return done; }
-    bool isCancelled() const { return cancelled; }
 
 protected:
     void run() override;

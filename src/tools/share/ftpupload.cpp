@@ -2,6 +2,7 @@
 
 #include "core/jobsettings.h"
 #include "core/pathparts.h"
+#include "image/pictureload.h"
 #include "platform/lastslash.h"
 #include "tools/share/copytosend.h"
 #include "widgets/diskanswer.h"
@@ -163,8 +164,12 @@ bool FtpUpload::send(FtpSession &session, int index)
         emit problem(tr("The file called %1 doesn't exist.").arg(path));
         return true;
     }
+    // What fits goes as it is, with all its pages or frames.
+    ZovFileInfo info;
+    const bool shrinks = profile.resize && readPictureInfo(file.picture, {}, &info)
+        && (info.info.width > profile.width || info.info.height > profile.height);
     QTemporaryFile copy;
-    const CopyResult resized = profile.resize
+    const CopyResult resized = shrinks
         ? writeCopyToSend(file.picture, { profile.width, profile.height }, nullptr, true, copy)
         : CopyResult::NotLoaded;
     const bool hasCopy = resized == CopyResult::Written || resized == CopyResult::WrittenAsPng;
@@ -205,6 +210,8 @@ bool FtpUpload::send(FtpSession &session, int index)
         names->append(fileNameOfPath(target));
     ++sent;
     emit fileSent(index);
+    if (hasCopy && info.info.imageCount > 1 && !(info.info.holds & ZOV_HOLDS_LAYERS))
+        emit problem(tr("Of %1, only one picture was sent, since a resized copy holds no more.").arg(name));
     return true;
 }
 

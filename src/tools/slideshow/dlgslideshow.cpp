@@ -128,8 +128,12 @@ void DlgSlideshow::showOptions(SlideshowOptions options)
 void DlgSlideshow::onStart()
 {
     SlideshowOptions options = currentOptions();
+    if (options.files.isEmpty()) {
+        ui->tabWidget->setCurrentWidget(ui->tab);
+        return showMessage(this, windowTitle(), tr("Please add the pictures first."));
+    }
     const QPointer<DlgSlideshow> alive = this;
-    if (!options.files.isEmpty() && expandFolderEntries(options) && alive)
+    if (expandFolderEntries(options) && alive)
         new Slideshow(options, options.fullScreen ? this : nullptr);
 }
 

@@ -5,8 +5,8 @@
 #include "core/pathparts.h"
 #include "core/settingshelper.h"
 #include "items/templates/templatemenu.h"
-#include "platform/shell.h"
 #include "tools/transfer/listingwriter.h"
+#include "views/files/openwith.h"
 #include "widgets/diskanswer.h"
 #include "widgets/filedialogs.h"
 #include "widgets/forms.h"
@@ -161,8 +161,8 @@ void DlgFileListing::onPreview()
         // An earlier preview may be in a format that can't be continued.
         return writer.write(path, items, columns) || (QFile::remove(path) && writer.write(path, items, columns));
     });
-    if (written == true && !platform::openWithVerb(path, "open"))
-        showMessage(this, windowTitle(), tr("There seems to be no program for this file:") + '\n' + path);
+    if (written == true)
+        OpenWith::openFiles({ "program" }, { path }, this);
     else if (written == false)
         showMessage(this, windowTitle(), tr("The file could not be written:") + '\n' + path);
 }

@@ -46,7 +46,8 @@ static int ditheringAt(int mode, int position)
     return position == 1 ? ZOV_DITHER_ORDERED : position == 2 ? ZOV_DITHER_FLOYD_STEINBERG : ZOV_DITHER_ADAPTIVE;
 }
 
-int applyExportColorMode(int mode, int dithering, const ZOV_BITMAP *source, ZOV_BITMAP *target)
+// The target stays empty when the source has that mode already.
+static int applyExportColorMode(int mode, int dithering, const ZOV_BITMAP *source, ZOV_BITMAP *target)
 {
     *target = {};
     if (mode < BlackAndWhite || mode > TrueColor || hasColorMode(*source, mode))
@@ -55,7 +56,7 @@ int applyExportColorMode(int mode, int dithering, const ZOV_BITMAP *source, ZOV_
     return zovChangeColorDepth(const_cast<ZOV_BITMAP *>(source), target, depth, ditheringAt(mode, dithering));
 }
 
-void applyPaletteToZovBitmap(const BitmapPalette &palette, ZOV_BITMAP *bitmap)
+static void applyPaletteToZovBitmap(const BitmapPalette &palette, ZOV_BITMAP *bitmap)
 {
     if (!bitmap->colorMap)
         return;

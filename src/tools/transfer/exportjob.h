@@ -46,7 +46,3 @@ struct ExportJob {
 };
 
 ZOV_SAVE_PARAMS exportParams(const ExportRecipe &recipe);
-
-// The target stays empty when the source has that mode already.
-int applyExportColorMode(int mode, int dithering, const ZOV_BITMAP *source, ZOV_BITMAP *target);
-void applyPaletteToZovBitmap(const BitmapPalette &palette, ZOV_BITMAP *bitmap);

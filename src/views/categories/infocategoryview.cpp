@@ -3,6 +3,7 @@
 #include "catalog/cdb.h"
 #include "core/appsettings.h"
 #include "core/catalogsettings.h"
+#include "disk/sidefiles/sidefile.h"
 #include "items/categories/categorycompletermodel.h"
 #include "items/categories/categorymanager.h"
 #include "items/categories/dlgkeywordproperties.h"
@@ -132,16 +133,21 @@ void InfoCategoryView::createModel()
     connect(model, &CategoryModel::categoryChanged, this, &InfoCategoryView::categoryChanged);
 }
 
-// A file that the loader has not reached yet is as good as catalogued, and goes by a number below 0.
+// A file that the loader has not reached yet is as good as catalogued, and goes by a number below 0. Whoever selects
+// all files of a folder means the photos, not their sidecars.
 static QHash<int, QPersistentModelIndex> catalogFilesOf(const SelectionSource &source)
 {
     QHash<int, QPersistentModelIndex> files;
     CatalogPathFilter folders;
     const bool takesFiles = CDB::instance()->isConnected();
-    for (const ItemSelection::Item &entry :
-        source.selectionAsk(SelectionSource::Selected | SelectionSource::WithFolders)) {
+    const ItemSelection selected = source.selectionAsk(SelectionSource::Selected | SelectionSource::WithFolders);
+    const auto isSide = [](const ItemSelection::Item &entry) {
+        return !entry.itemData() || isSideFile(entry.itemData()->fileName());
+    };
+    const bool hasPhotos = !std::all_of(selected.begin(), selected.end(), isSide);
+    for (const ItemSelection::Item &entry : selected) {
         const ItemData *item = entry.itemData();
-        if (!item)
+        if (!item || (hasPhotos && isSide(entry)))
             continue;
         if (item->imageId() > 0)
             files.insert(item->imageId(), entry.modelIndex());

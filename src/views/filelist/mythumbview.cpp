@@ -243,7 +243,7 @@ void MyThumbView::updateHiddenFiles()
     files->setFilterType(MyThumbSettings::instance()->view.filter);
     // Looking the file up by name would bring it back even when the new settings hide it.
     if (const QModelIndex index = files->indexOfFilePath(current); index.isValid())
-        selection->setCurrentRow(index.row());
+        selection->setCurrentIndex(index, QItemSelectionModel::NoUpdate);
     selection->selectFiles(selected);
     files->refreshLabels();
     if (shownMode == ThumbnailsWithDetails)

@@ -129,7 +129,8 @@ public slots:
     void untagAll();
     void clearAllTags();
     void renameCurrent();
-    bool rename(const QList<QPair<int, QString>> &file_list);
+    // Otherwise tells which file was in the way, if any.
+    bool rename(const QList<QPair<int, QString>> &file_list, QString *stuck = nullptr);
     // These two don't ask.
     void deleteCurrent(bool use_recycle = true);
     void deleteSelection(const ItemSelection &items, bool use_recycle = true);

@@ -27,12 +27,14 @@ public:
     }
 
     bool result = false;
+    QString stuck;
 
 protected:
     void run() override
     {
         emit progressStarted(2 * renames.size());
-        result = model->batchRename(renames, [this](int step) { emit progressChanged(step); });
+        result = model->batchRename(
+            renames, [this](int step) { emit progressChanged(step); }, &stuck);
     }
 
 private:
@@ -105,7 +107,7 @@ void MyThumbView::rebuildSelectedThumbnails()
 
 void MyThumbView::refreshAllThumbnails()
 {
-    files->rebuildThumbnails(selectedFileRows());
+    files->rebuildThumbnails({});
 }
 
 void MyThumbView::startEdit()
@@ -133,7 +135,7 @@ void MyThumbView::renameCurrent()
         files->renameRow(index.row(), name);
 }
 
-bool MyThumbView::rename(const QList<QPair<int, QString>> &file_list)
+bool MyThumbView::rename(const QList<QPair<int, QString>> &file_list, QString *stuck)
 {
     const ItemData *first = file_list.isEmpty() ? nullptr : files->itemAt(file_list.first().first);
     if (!first || !askForFacts(first->filePath()))
@@ -143,6 +145,8 @@ bool MyThumbView::rename(const QList<QPair<int, QString>> &file_list)
     files->stopLoading(true);
     execThreadWithProgress(&process, this, QCoreApplication::translate("BatchRenameProcess", "Renaming files..."));
     files->startLoading();
+    if (stuck)
+        *stuck = process.stuck;
     return process.result;
 }
 

@@ -3,11 +3,11 @@
 #include "catalog/cdb.h"
 #include "core/catalogsettings.h"
 #include "core/displaytext.h"
+#include "core/extensions.h"
 #include "core/filenames.h"
 #include "core/filetypemanager.h"
 #include "core/pathparts.h"
 #include "disk/sidefiles/shots.h"
-#include "disk/sidefiles/sidefile.h"
 #include "items/model/itemmodel.h"
 #include "items/model/itemmodelmanager.h"
 #include "items/operations/catalogmarks.h"
@@ -71,7 +71,9 @@ void MyFileDialog::begin(const ItemSelection &selection, bool move)
 
 static bool belongsToPhotos(const QString &name)
 {
-    return isPictureOrFilm(name) || accompaniesPictures(name) || isFromCameraBeside(name)
+    // Cameras put a small picture, a small copy and subtitles beside a film or a raw file.
+    const bool isFromCamera = hasExtension(name, { "thm", "lrv", "srt" });
+    return isPictureOrFilm(name) || accompaniesPictures(name) || isFromCamera
         || FileTypeManager::instance()->is(name, FileTypeManager::Audio);
 }
 

@@ -10,6 +10,7 @@
 #include "views/files/useraction.h"
 #include "widgets/diskanswer.h"
 #include "widgets/filedialogs.h"
+#include "widgets/notice.h"
 
 #include <QApplication>
 #include <QInputDialog>
@@ -70,15 +71,17 @@ void OpenWith::openFiles(const QStringList &entry, const QStringList &files, QWi
     if (!files.isEmpty() && !askForFacts(files.first()))
         return;
     TemporaryFileList::instance()->noteHandedOver(files);
+    bool isOpen = true;
     if (program == "program" || program == "editor") {
-        if (!files.isEmpty())
-            platform::openWithVerb(files.first(), program == "program" ? "open" : "edit");
+        isOpen = files.isEmpty() || platform::openWithVerb(files.first(), program == "program" ? "open" : "edit");
     } else if (program == "application") {
-        platform::openWithApplication(entry.value(1), files);
+        isOpen = platform::openWithApplication(entry.value(1), files);
     } else if (!program.isEmpty()) {
         const QStringList parameters = platform::splitArguments(expandInput(entry.value(1), parent));
         startUserProgram(parent, program, argumentsFor(parameters, files));
     }
+    if (!isOpen)
+        showMessage(parent, tr("Open with"), tr("There seems to be no program for this file:") + '\n' + files.value(0));
 }
 
 // It stays: the other program may read it long after we have gone, and what the user saves there is nowhere else.

@@ -2,8 +2,8 @@
 #include "views/picture/mybitmapview.h"
 
 #include "core/turnedrect.h"
+#include "image/loadfailure.h"
 #include "image/loadoptions.h"
-#include "image/rareformats.h"
 #include "image/shareddecode.h"
 #include "image/zovfrontend.h"
 #include "libzov/core/storedtexts.h"

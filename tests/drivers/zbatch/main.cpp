@@ -114,7 +114,8 @@ int main(int argc, char **argv)
             return complain(path + ": doesn't write into a folder");
         ConvertSettings settings;
         if (!applyScriptOutput(script.output, &settings))
-            return complain("the format of the results can't be written here");
+            return complain(path + ": the format \"" + script.output.output.value("format").toString()
+                + "\" can't be written here");
         settings.actions = script.actions;
         for (const QString &file : qAsConst(arguments))
             settings.inputs.append(QFileInfo(file).absoluteFilePath());

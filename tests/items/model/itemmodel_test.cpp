@@ -100,9 +100,10 @@ private slots:
         model->setTextFilter("jpg");
         model->moveRows({ model->index(2) }, model->index(0));
         QCOMPARE(rows(*model), "d.jpg a.jpg c.jpg");
+        // Another window may rename one the next moment.
+        QCOMPARE(testing::readFile(folder + ".LumoraSort"), "Lumora sort\nd.jpg\nb.png\na.jpg\nc.jpg\n");
         model->setTextFilter({});
         QCOMPARE(rows(*model), "x d.jpg b.png a.jpg c.jpg");
-        QCOMPARE(testing::readFile(folder + ".LumoraSort"), "Lumora sort\nd.jpg\nb.png\na.jpg\nc.jpg\n");
         QVERIFY(model->renameRow(1, "e.jpg"));
         model.reset();
         model = opened();

@@ -352,13 +352,13 @@ private slots:
         ItemProcess::setDescriptions(model.get(), { 0 }, "Described", "Remark", false);
         QCOMPARE(model->itemAt(0)->comment(), "Remark");
         QCOMPARE(opened()->itemAt(0)->description(), "Described");
-        // A caption that says the same goes along, and a photo without a thumbnail has none to turn.
+        // A caption that says the same goes along, but isn't removed. A photo without a thumbnail has none to turn.
         const QString path = folder + "a%3b.jpg";
         QCOMPARE(writeXmpFields(path, { { "dc.description", "Remark" } }, options(), XmpAlsoIptc), Written::Metadata);
         for (const char *text : { "Corrected", "" }) {
             ItemProcess::setDescriptions(model.get(), { 0 }, QString(), text, false);
-            QCOMPARE(embedded("a%3b.jpg", "dc.description"), text);
-            QCOMPARE(iptcDatasetText(readEmbeddedMetadata(path).blocks, 120), text);
+            QCOMPARE(embedded("a%3b.jpg", "dc.description"), "Corrected");
+            QCOMPARE(iptcDatasetText(readEmbeddedMetadata(path).blocks, 120), "Corrected");
         }
         QVERIFY(!testing::readFile(path).contains("\xFF\xFE"));
         QCOMPARE(rotateExifThumbnail(path, 90), Written::Nothing);

@@ -1,4 +1,5 @@
 #include "catalog/cdb.h"
+#include "core/filetypemanager.h"
 #include "image/filedescription.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemdata.h"
@@ -95,6 +96,23 @@ private slots:
             QVERIFY(isNear(result->thumbnail.pixel(4, 4), qRgb(0, 0, 255)));
             QCOMPARE(result->info.info.width, 200);
         }
+    }
+
+    // For a while the user has called its extension a text.
+    void aPictureComesBackFromTheTexts()
+    {
+        const QString path = folder.filePath("note.png");
+        QVERIFY(quadrants(64, 48).save(path));
+        FileTypeManager *types = FileTypeManager::instance();
+        const QString texts = types->extensions(FileTypeManager::Text);
+        for (const auto &[extensions, size] : { std::pair(texts, QSize(64, 48)),
+                 std::pair(texts + "png", QSize(96, 72)), std::pair(texts, QSize(64, 48)) }) {
+            types->addExtensions(FileTypeManager::Text, extensions);
+            const auto result = loadOne(path);
+            QVERIFY(result && result->info.isValid());
+            QCOMPARE(result->thumbnail.size(), size);
+        }
+        QVERIFY(types->is(path, FileTypeManager::Image));
     }
 
     // 204 x 98 dots per inch: more columns than rows, and yet a portrait.

@@ -362,6 +362,14 @@ private slots:
         }
     }
 
+    void allFilesOfAResultAreNamed()
+    {
+        settings.inputs = QStringList(at("in/a/1.png"));
+        settings.format = zovGetFormatIndexByName("arcib");
+        const QStringList grids{ "saved out/1_blue.hdr 0", "saved out/1_green.hdr 0", "saved out/1_red.hdr 0" };
+        QCOMPARE(run(1).texts.filter("saved"), grids);
+    }
+
     void aReplacedPhotoTakesItsMarksAlong()
     {
         settings.overwrite = ConvertSettings::Replace;

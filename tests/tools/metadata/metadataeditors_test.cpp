@@ -4,6 +4,7 @@
 #include "image/zovfileinfo.h"
 #include "items/model/itemselectionmodel.h"
 #include "items/model/selectionsource.h"
+#include "items/operations/filewriters.h"
 #include "metadata/iptc/iptcrecord.h"
 #include "metadata/writing/metadatatarget.h"
 #include "tests/items/model/modeltesting.h"
@@ -284,14 +285,15 @@ private slots:
 
     void pictureWithoutAWritableFileIsChangedInMemory()
     {
-        QVERIFY(testing::writeFile(folder + "a.jpg", "x") && testing::writeFile(folder + "a.gif", "x"));
-        for (const char *name : { "a.jpg", "a.gif", "a.zip/a.jpg" }) {
+        for (const char *name : { "a.jpg", "b.nef", "a.gif" })
+            QVERIFY(testing::writeFile(folder + name, "x"));
+        for (const char *name : { "a.jpg", "b.nef", "a.gif", "a.zip/a.jpg" }) {
             Bitmap picture = Bitmap::fromImage(QImage(8, 8, QImage::Format_RGB32));
             bool memoryOnly = false;
             testing::whenShown<DlgIptc>(this, [&](DlgIptc *dialog) {
                 QCoreApplication::processEvents();
                 const auto *write = dialog->findChild<QDialogButtonBox *>()->button(Button::Save);
-                QCOMPARE(write->isEnabled(), QString(name) == "a.jpg");
+                QCOMPARE(write->isEnabled(), QStringList({ "a.jpg", "b.nef" }).contains(name));
                 dialog->findChild<IptcEditBase *>("wCredits")->setText("me");
                 press(dialog, Button::Open);
             });
@@ -465,6 +467,7 @@ private slots:
             { "geo:48.85,2.35;u=20?z=17", 48.85, 2.35 },
             { "N48 51.4 E2 17.6", 48.8566667, 2.2933333 },
             { "48 51 24 N 2 21 7 W", 48.8566667, -2.3519444 },
+            { "48 deg 51' 24.00\" N, 2 deg 21' 7.00\" W", 48.8566667, -2.3519444 },
         };
         for (const auto &c : copied) {
             const auto position = positionOf(c.text);
@@ -768,6 +771,17 @@ private slots:
         for (const char *name : { "1.jpg", "2.jpg" }) {
             QCOMPARE(ExifTool::instance()->tagValue(folder + name, "Comment"), "Remark");
             QCOMPARE(DescriptionFile().description(folder + name), "Remark");
+        }
+
+        const struct {
+            const char *comment, *caption;
+        } cases[] = { { "Corrected", "Corrected" }, { "", "Corrected" } };
+        ExifTool::instance()->writeTags(folder + "1.jpg", { "-IPTC:Caption-Abstract=Remark" }, false, false);
+        for (const auto &c : cases) {
+            DescriptionFile descriptions;
+            QCOMPARE(writeDescription(folder + "1.jpg", {}, c.comment, 0, descriptions, false), Written::Metadata);
+            QCOMPARE(ExifTool::instance()->tagValue(folder + "1.jpg", "Comment"), c.comment);
+            QCOMPARE(ExifTool::instance()->tagValue(folder + "1.jpg", "Caption-Abstract"), c.caption);
         }
     }
 

@@ -160,6 +160,16 @@ private slots:
         // Nobody could open a PNG that is called otherwise.
         QCOMPARE(QImage(at("server/drawing.svg.png"), "PNG").size(), QSize(100, 50));
         QVERIFY(!QFile::exists(at("server/drawing.svg")));
+        // Further pictures stay with what fits, and are missed by name in a smaller copy.
+        for (const int side : { 80, 200 }) {
+            const QString name = QString("%1.ico").arg(side);
+            const QByteArray icons = iconFile({ quadrants(16, 16), quadrants(side, side) });
+            QVERIFY(writeFile(at(name), icons));
+            const Outcome outcome = send({ { at(name), name } });
+            QVERIFY(outcome.sentAll);
+            QCOMPARE(readFile(at("server/" + name)) == icons, side == 80);
+            QCOMPARE(outcome.problems.join('\n').contains(name), side == 200);
+        }
     }
 
     void filesOfOneNameGetNumbers()

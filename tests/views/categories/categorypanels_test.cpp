@@ -281,6 +281,14 @@ private slots:
 
         model->assignCategory({ model->findRow("b.png") }, dog);
         QTRY_COMPARE(entry(panel.treeView()->model(), "Dog").data(Qt::CheckStateRole).toInt(), Qt::Checked);
+
+        QVERIFY(testing::writeFile(folder + "b.xmp", "x"));
+        model->openFolder(folder);
+        select("b.png b.xmp", panel);
+        QCOMPARE(entry(panel.treeView()->model(), "Dog").data(Qt::CheckStateRole).toInt(), Qt::Checked);
+        panel.setCategory(animals, true);
+        QTRY_COMPARE(labelsOf("b.png"), "Animals Dog Documents");
+        QCOMPARE(labelsOf("b.xmp"), "");
     }
 
     void aFileThatIsTickedBeforeItIsReadKeepsItsKeywords()

@@ -211,7 +211,8 @@ private slots:
     void swapsNamesOnAWorker()
     {
         show("a.jpg b.jpg");
-        QVERIFY(files->rename({ { 0, "b.jpg" }, { 1, "a.jpg" } }));
+        QString stuck;
+        QVERIFY(files->rename({ { 0, "b.jpg" }, { 1, "a.jpg" } }, &stuck) && stuck.isEmpty());
         QCOMPARE(content("a.jpg") + content("b.jpg"), "b.jpga.jpg");
     }
 

@@ -130,10 +130,12 @@ static int loadXpm(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     return status;
 }
 
-// A C identifier: a quote or a comment mark in the file's name would break the file.
+// A C identifier: a quote or a comment mark in the file's name would break the file, and none begins with a digit.
 static std::string arrayNameFor(std::string_view file)
 {
     std::string name(file.substr(0, file.rfind('.')));
+    if (!name.empty() && std::isdigit(uint8_t(name[0])))
+        name.insert(0, "_");
     std::replace_if(
         name.begin(), name.end(), [](unsigned char c) { return c > 127 || !std::isalnum(c); }, '_');
     return name.empty() ? "Lumora" : name + "_xpm";

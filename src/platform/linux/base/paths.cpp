@@ -59,7 +59,9 @@ bool platform::sameEntry(const QString &a, const QString &b)
         return true;
     const QString one = a.section('/', -1), other = b.section('/', -1);
     const QString folder = a.chopped(one.size() + 1), otherFolder = b.chopped(other.size() + 1);
-    const auto plain = [](const QString &name) { return name.normalized(QString::NormalizationForm_C).toCaseFolded(); };
+    // Folding alone leaves a capital I with a dot as it is.
+    const auto plain
+        = [](const QString &name) { return name.normalized(QString::NormalizationForm_C).toLower().toCaseFolded(); };
     if (one.isEmpty() || plain(one) != plain(other) || !isThere(a) || !isThere(b) || !samePath(folder, otherFolder))
         return false;
     return one == other || !listsBoth(folder.isEmpty() ? "/" : folder, one, other);

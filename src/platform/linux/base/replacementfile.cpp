@@ -22,7 +22,7 @@ ReplacementFile::ReplacementFile(const QString &path, const WriteAs &as)
 {
     const QString existing = QFileInfo(path).canonicalFilePath();
     target = native(existing.isEmpty() ? path : existing);
-    if (QDir::isAbsolutePath(path))
+    if (QDir::isAbsolutePath(path) && (existing.isEmpty() || access(target.c_str(), W_OK) == 0))
         file.create(target, existing.isEmpty() ? 0666 : 0600);
 }
 

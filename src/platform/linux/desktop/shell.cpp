@@ -180,7 +180,9 @@ bool platform::openWithVerb(const QString &path, const QString &verb)
         }
     }
     // The desktop's opener reports success also when no program is there for the file.
-    return QDesktopServices::openUrl(urlOf(path)) && !otherApplicationsFor(path).isEmpty();
+    const auto entries = applicationsFor(mimeTypeByName(path).name(), true);
+    return QDesktopServices::openUrl(urlOf(path))
+        && std::any_of(entries.begin(), entries.end(), [](const DesktopEntry &entry) { return !entry.needsTerminal; });
 }
 
 bool platform::showInFileManager(const QString &path)

@@ -481,12 +481,15 @@ static bool isOnDisk(const QString &path)
 }
 
 // One format makes three grids of a colour picture, and none of the files has the name that was chosen.
-static QString firstFileOf(const QString &result)
+static QStringList filesOf(const QString &result)
 {
-    PathParts parts(result);
-    parts.baseName += "_red";
-    const QString red = parts.folder + parts.fileName();
-    return !isNameTaken(result) && isNameTaken(red) ? red : result;
+    QStringList grids;
+    for (const char *channel : { "_red", "_green", "_blue" }) {
+        PathParts parts(result);
+        parts.baseName += channel;
+        grids.append(parts.folder + parts.fileName());
+    }
+    return !isNameTaken(result) && isNameTaken(grids.first()) ? grids : QStringList(result);
 }
 
 static int statusOf(platform::PendingFile::Result published)
@@ -524,8 +527,10 @@ int ConvertThread::writeResult(
     } else {
         status = write(target.path, item.name.as);
     }
-    if (!status && settings.delOrg && !isOnDisk(firstFileOf(target.path)))
-        status = ZOV_WRITE_ERROR;
+    if (!status && settings.delOrg) {
+        const QStringList files = filesOf(target.path);
+        status = std::all_of(files.begin(), files.end(), isOnDisk) ? ZOV_OK : ZOV_WRITE_ERROR;
+    }
     if (!status)
         target.forgetReplaced();
     return status;
@@ -584,8 +589,11 @@ int ConvertThread::convertPage(ConvertItem &item)
     });
     if (status == ZOV_ABORTED && stopped)
         return status;
-    if (!status)
-        path = firstFileOf(path);
+    QStringList further;
+    if (!status) {
+        further = filesOf(path);
+        path = further.takeFirst();
+    }
     if (!status && settings.orgDate && kind == Written)
         original.applyTo(path, MyFileAttribute::CreationTime);
     if (!status && replacesInput && kind == Written)
@@ -594,6 +602,8 @@ int ConvertThread::convertPage(ConvertItem &item)
     if (!settings.allPages && !(page.info.info.holds & ZOV_HOLDS_LAYERS))
         page.report["pictures"] = page.info.info.imageCount;
     reportSaved(item, path, page.report, status, kind);
+    for (const QString &file : qAsConst(further))
+        reportSaved(item, file, page.report, status, kind);
     if (!status && !settings.keepICC && std::any_of(page.steps.begin(), page.steps.end(), choosesProfile))
         emit info(reportIndex(item.input->index), path,
             tr("Its colors were turned back to sRGB, since \"Preserve color profile\" is off"));
@@ -627,6 +637,8 @@ int ConvertThread::saveImage(const ConvertItem &item, const ConvertPage &page, Q
     *kind = target.isSource ? InputKept : InputCopied;
     if (*kind == InputKept)
         return ZOV_OK;
+    if (target.exists && !QFileInfo(*path).isWritable())
+        return ZOV_CANNOT_CREATE;
     if (platform::copyFile(input, *path, item.name.copyAs)) {
         target.forgetReplaced();
         return ZOV_OK;

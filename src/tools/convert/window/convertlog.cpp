@@ -1,7 +1,7 @@
 #include "tools/convert/window/convertlog.h"
 
 #include "core/displaytext.h"
-#include "image/rareformats.h"
+#include "image/loadfailure.h"
 #include "platform/paths.h"
 
 static int changeInPercent(qint64 before, qint64 after)

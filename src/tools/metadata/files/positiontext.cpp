@@ -23,9 +23,9 @@ static const QLatin1String number(R"(\d+(?:[.,]\d+)?)");
 static QString anglePattern(const char *letters)
 {
     const QString letter = QStringLiteral("[%1]").arg(letters);
-    const QString angle = QStringLiteral(
-        R"([-+−]?\s*%1(?:\s*[°º˚](?:\s*%1(?:\s*['′’´](?:\s*%1\s*(?:["″”]|['′’´]{2})?)?)?)?)?)")
-                              .arg(number);
+    const QString angle
+        = QStringLiteral(R"([-+−]?\s*%1(?:\s*(?:[°º˚]|deg)(?:\s*%1(?:\s*['′’´](?:\s*%1\s*(?:["″”]|['′’´]{2})?)?)?)?)?)")
+              .arg(number);
     const QString plain = QStringLiteral(R"(\d+\s+(?:\d+\s+)?%1)").arg(number);
     return QStringLiteral(R"((?:%1\s*%3|%3\s*%1|%1\s*%2|%2(?:\s*%1)?))").arg(letter, angle, plain);
 }

@@ -1,6 +1,7 @@
 #include "tools/metadata/iptc/dlgiptc.h"
 
 #include "core/appsettings.h"
+#include "core/knownformats.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemmodel.h"
 #include "items/operations/iptcjob.h"
@@ -148,7 +149,7 @@ bool DlgIptc::readMetadata(const ZOV_METADATA_BLOCK *blocks)
 
 bool DlgIptc::canWriteFile(const QString &path) const
 {
-    return canWriteEmbeddedMetadata(path);
+    return canWriteEmbeddedMetadata(path) || isCameraRawFile(path);
 }
 
 void DlgIptc::showMetadata()

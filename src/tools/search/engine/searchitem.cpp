@@ -22,12 +22,13 @@ static int indexOfWord(const char *const (&words)[Count], const QString &word)
     return found == words + Count ? -1 : int(found - words);
 }
 
-QString searchOperatorText(int op)
+static QString searchOperatorText(int op)
 {
     return QString::fromLatin1(operatorWords[op >= 0 && op < int(std::size(operatorWords)) ? op : SearchIs]);
 }
 
-int searchOperatorFromText(const QString &word)
+// SearchIs for any other word.
+static int searchOperatorFromText(const QString &word)
 {
     return qMax(int(SearchIs), indexOfWord(operatorWords, word));
 }

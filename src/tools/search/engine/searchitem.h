@@ -12,10 +12,6 @@
 class SearchFileValues;
 struct SearchFieldTableRow;
 
-QString searchOperatorText(int op);
-// SearchIs for any other word.
-int searchOperatorFromText(const QString &word);
-
 // Like a file name's, but a "[" without its "]" means itself.
 QRegExp wildcardPattern(const QString &text, Qt::CaseSensitivity cases);
 

@@ -1,4 +1,4 @@
-#include "image/rareformats.h"
+#include "image/loadfailure.h"
 
 #include "libzov/core/rareformats.h"
 #include "libzov/core/zov.h"

@@ -1,8 +1,8 @@
-#include "image/rareformats.h"
+#include "image/loadfailure.h"
 #include "libzov/core/zov.h"
 #include "tests/support/testing.h"
 
-class RareFormatsTest : public QObject {
+class LoadFailureTest : public QObject {
     Q_OBJECT
 
 private slots:
@@ -22,5 +22,5 @@ private slots:
     }
 };
 
-TEST_CLASS(RareFormatsTest)
-#include "rareformats_test.moc"
+TEST_CLASS(LoadFailureTest)
+#include "loadfailure_test.moc"
