@@ -22,13 +22,6 @@ using platform::XmpPacket;
 
 // ---- Reading ----
 
-static std::unique_ptr<XmpPacket> packetOf(const QByteArray &text)
-{
-    EditedMetadata metadata;
-    zovAppendMetadataBlock(&metadata.blocks, ZOV_BLOCK_XMP, text.constData(), size_t(text.size()));
-    return xmp::parse(metadata.blocks);
-}
-
 // A damaged packet says nothing.
 static std::unique_ptr<XmpPacket> ownPacket(const ZOV_METADATA_BLOCK *blocks)
 {
@@ -41,7 +34,7 @@ static std::unique_ptr<XmpPacket> ownPacket(const ZOV_METADATA_BLOCK *blocks)
 static bool join(ZOV_METADATA_BLOCK **blocks, const QByteArray &sidecar, const MetadataUpdateOptions &options)
 {
     return !sidecar.trimmed().isEmpty() && xmp::attempt([&] {
-        const auto joined = packetOf(sidecar), own = ownPacket(*blocks);
+        const auto joined = xmp::parse(sidecar), own = ownPacket(*blocks);
         const bool isNamed = forgetSidecarOwner(*joined);
         if (zovIptcHasBlock(*blocks)) {
             IptcRecord record;
@@ -243,6 +236,8 @@ private:
     void dropForbiddenBlocks(EditedMetadata *now) const;
     bool followInSidecar();
     bool writeSidecar();
+    // `change` answers the packet that is to stand there, or null if nothing has changed.
+    bool storeSidecar(const std::function<std::unique_ptr<XmpPacket>()> &change);
 
     const QString path;
     const MetadataUpdateOptions &options;
@@ -369,41 +364,46 @@ bool PhotoChange::writeIptcOfFile()
     return storeInFile(path, own, now, flags, &isWhole);
 }
 
+bool PhotoChange::storeSidecar(const std::function<std::unique_ptr<XmpPacket>()> &change)
+{
+    QByteArray text;
+    const auto serialize = [&] {
+        const auto packet = change();
+        if (packet && beginsSidecar())
+            forgetSidecarOwner(*packet);
+        if (packet)
+            text = packet->serialize();
+    };
+    return xmp::attempt(serialize) && (text.isEmpty() || writeSidecarOf(path, text, options));
+}
+
 // Many programs believe the sidecar first, and so do we.
 bool PhotoChange::followInSidecar()
 {
     if (!isJoined)
         return sidecar.packet.trimmed().isEmpty();
-    EditedMetadata changed;
-    return xmp::attempt([&] {
-        const auto packet = packetOf(sidecar.packet);
-        if (!xmp::carryChange(
-                *xmp::parse(before.blocks), *xmp::parse(after.blocks), *packet, xmp::Carry::Repeated))
-            return;
-        if (beginsSidecar())
-            forgetSidecarOwner(*packet);
-        xmp::store(*packet, &changed.blocks);
-    }) && (!changed.blocks || writeSidecarOf(path, changed.blockData(ZOV_BLOCK_XMP), options));
+    return storeSidecar([&] {
+        auto packet = xmp::parse(sidecar.packet);
+        const bool isChanged
+            = xmp::carryChange(*xmp::parse(before.blocks), *xmp::parse(after.blocks), *packet, xmp::Carry::Repeated);
+        return isChanged ? std::move(packet) : nullptr;
+    });
 }
 
 bool PhotoChange::writeSidecar()
 {
     if (!isJoined && !sidecar.packet.trimmed().isEmpty())
         return false;
-    EditedMetadata changed, lower(own.blocks);
+    EditedMetadata lower(own.blocks);
     moveIptcIntoXmpPacket(&lower.blocks);
-    return xmp::attempt([&] {
+    return storeSidecar([&] {
         const auto former = xmp::parse(before.blocks), now = xmp::parse(after.blocks);
-        const auto packet = beginsSidecar() ? xmp::parse(after.blocks) : packetOf(sidecar.packet);
+        auto packet = beginsSidecar() ? xmp::parse(after.blocks) : xmp::parse(sidecar.packet);
         XmpPacket nothing;
         bool isChanged = xmp::carryChange(*former, *now, beginsSidecar() ? nothing : *packet);
         isChanged |= xmp::hideCleared(*former, *now, *ownPacket(lower.blocks), *packet);
-        if (!isChanged)
-            return;
-        if (beginsSidecar())
-            forgetSidecarOwner(*packet);
-        xmp::store(*packet, &changed.blocks);
-    }) && (!changed.blocks || writeSidecarOf(path, changed.blockData(ZOV_BLOCK_XMP), options));
+        return isChanged ? std::move(packet) : nullptr;
+    });
 }
 
 bool changeMetadata(

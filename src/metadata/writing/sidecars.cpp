@@ -109,14 +109,13 @@ QString xmpSidecarPath(const QString &picture, const MetadataUpdateOptions &opti
 
 static QByteArray changedPacket(const QByteArray &packet, const std::function<void(platform::XmpPacket &)> &change)
 {
-    EditedMetadata metadata;
-    zovAppendMetadataBlock(&metadata.blocks, ZOV_BLOCK_XMP, packet.constData(), size_t(packet.size()));
-    const bool changed = xmp::attempt([&] {
-        const auto parsed = xmp::parse(metadata.blocks);
+    QByteArray changed;
+    xmp::attempt([&] {
+        const auto parsed = xmp::parse(packet);
         change(*parsed);
-        xmp::store(*parsed, &metadata.blocks);
+        changed = parsed->serialize();
     });
-    return changed ? metadata.blockData(ZOV_BLOCK_XMP) : QByteArray();
+    return changed;
 }
 
 bool forgetSidecarOwner(platform::XmpPacket &packet)

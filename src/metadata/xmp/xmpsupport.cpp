@@ -1,6 +1,6 @@
 #include "metadata/xmp/xmpsupport.h"
 
-#include "libzov/core/zov.h"
+#include "metadata/metadatablocks.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "platform/trace.h"
 
@@ -150,13 +150,9 @@ static QByteArray withoutRepeatedExif(const QByteArray &packet)
     return repeated && !in.hasError() ? result : QByteArray();
 }
 
-std::unique_ptr<platform::XmpPacket> xmp::parse(const ZOV_METADATA_BLOCK *blocks)
+std::unique_ptr<platform::XmpPacket> xmp::parse(const QByteArray &text)
 {
     initXmpToolkit();
-    if (!hasPacket(blocks))
-        return std::make_unique<platform::XmpPacket>();
-    const ZOV_METADATA_BLOCK *block = zovFindMetadataBlock(blocks, ZOV_BLOCK_XMP);
-    const auto text = QByteArray::fromRawData(reinterpret_cast<const char *>(block->data), block->size);
     const auto parsed = [](const QByteArray &packet) {
         return std::make_unique<platform::XmpPacket>(packet.constData(), packet.size());
     };
@@ -166,6 +162,14 @@ std::unique_ptr<platform::XmpPacket> xmp::parse(const ZOV_METADATA_BLOCK *blocks
         const QByteArray repaired = withoutRepeatedExif(text);
         return parsed(repaired.isEmpty() ? text : repaired);
     }
+}
+
+std::unique_ptr<platform::XmpPacket> xmp::parse(const ZOV_METADATA_BLOCK *blocks)
+{
+    if (hasPacket(blocks))
+        return parse(blockView(blocks, ZOV_BLOCK_XMP));
+    initXmpToolkit();
+    return std::make_unique<platform::XmpPacket>();
 }
 
 // Without the padding at its end.

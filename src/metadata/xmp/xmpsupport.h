@@ -33,7 +33,9 @@ bool hasPacket(const ZOV_METADATA_BLOCK *blocks);
 // empty for text in another form, as UTF-16.
 QByteArray withoutFrame(const QByteArray &packet);
 QByteArray framed(const QByteArray &packet);
-// The list's packet, or an empty one. Both throw platform::XmpError; the list then stays as it was.
+// All throw platform::XmpError; the list then stays as it was.
+std::unique_ptr<platform::XmpPacket> parse(const QByteArray &text);
+// The list's packet, or an empty one
 std::unique_ptr<platform::XmpPacket> parse(const ZOV_METADATA_BLOCK *blocks);
 void store(const platform::XmpPacket &packet, ZOV_METADATA_BLOCK **head);
 
