@@ -270,8 +270,8 @@ private slots:
         const QByteArray gif = "GIF89a" + QByteArray::fromHex("01000100 800000 000000 ffffff")
             + ',' + QByteArray::fromHex("0000 0000 0100 0100 00 02 02 4401 00"),
                          page = tiffWith({}), icons = iconFile({ large, small });
-        const QByteArray psd = QByteArray::fromHex("38425053 0001 000000000000 0005 00000001 00000001 0008 0003 00000000"
-                                                   "00000000 00000000 0000 1234567890");
+        const QByteArray psd = QByteArray::fromHex("38425053 0001 000000000000 0005 00000001 00000002 0008 0003 00000000"
+                                                   "00000000 00000000 0000 1234567890 1234567890");
         const struct {
             const char *name;
             QByteArray whole, cut;
