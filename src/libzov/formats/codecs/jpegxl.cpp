@@ -284,6 +284,8 @@ static int survey(const Jxl &jxl, ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, ZOV
         }
     }
     boxes.finish();
+    if (event == JXL_DEC_NEED_MORE_INPUT)
+        ctx->info.flags |= ZOV_INFO_DAMAGED;
     const JxlBasicInfo &info = decoder.info;
     if (!zovCodecSizeIsSane(info.xsize, info.ysize))
         return statusOf(event);

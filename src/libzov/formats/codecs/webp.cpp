@@ -135,6 +135,9 @@ static Container readChunks(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
                                   : ZOV_BLOCK_ICC,
                 size);
     }
+    // The texts stand behind the pixels.
+    if (end > stream->size)
+        ctx->info.flags |= ZOV_INFO_DAMAGED;
     return file;
 }
 

@@ -24,7 +24,7 @@ static bool startsWithPng(ZOV_STREAM *stream, int64_t offset)
 }
 
 // Empty when no icon file stands at the stream's position.
-static std::vector<IconEntry> readDirectory(ZOV_STREAM *stream, int *type)
+static std::vector<IconEntry> readDirectory(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, int *type)
 {
     const int64_t start = zovTell(stream);
     const int reserved = zovReadWordLE(stream);
@@ -38,8 +38,11 @@ static std::vector<IconEntry> readDirectory(ZOV_STREAM *stream, int *type)
     for (ByteReader in(directory.data(), directory.size()); !in.atEnd();) {
         const auto side = [&in] { return (in.u8() + 255) % 256 + 1; };
         IconEntry entry = { int(entries.size()), side(), side(), 0, 0 };
-        in.skip(10);
+        in.skip(6);
+        const uint32_t size = in.le32();
         entry.offset = start + in.le32();
+        if (entry.offset + size > stream->size)
+            ctx->info.flags |= ZOV_INFO_DAMAGED;
         if (entry.offset < start + 6 + 16 * count || entry.offset >= stream->size)
             break;
         // The directory's own depth is often 0, and a cursor keeps its hot spot there.
@@ -199,7 +202,7 @@ static int loadOs2Icon(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, int64_t offset
 static int readIconFile(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, int wantedType)
 {
     int type;
-    std::vector<IconEntry> entries = readDirectory(stream, &type);
+    std::vector<IconEntry> entries = readDirectory(stream, ctx, &type);
     const bool isFromOs2 = entries.empty();
     if (isFromOs2)
         entries = readOs2Directory(stream);
@@ -248,7 +251,7 @@ static int readAniFrame(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, int64_t offse
 {
     int type;
     zovSeek(stream, offset);
-    const std::vector<IconEntry> entries = readDirectory(stream, &type);
+    const std::vector<IconEntry> entries = readDirectory(stream, ctx, &type);
     return entries.empty() ? ZOV_NOT_THIS_FORMAT
                            : zovReadIconImage(stream, ctx, entries.front().offset, "Windows Animated Cursor");
 }
