@@ -1,5 +1,4 @@
 // Icons, cursors and animated cursors.
-#include "libzov/core/guarded.h"
 #include "libzov/formats/common/animation.h"
 #include "libzov/formats/windows/dib.h"
 
@@ -265,22 +264,18 @@ static int zovReadAni(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     return readAniFrame(stream, ctx, frames[std::clamp(ctx->imageIndex, 0, ctx->imageCount - 1)]);
 }
 
-static int sendFrames(const char *path, ZovFrameSender *sender)
+static int sendFrames(ZOV_STREAM *stream, ZovFrameSender *sender)
 {
     constexpr int delay = 100;
-    const ZovStreamPtr stream = zovOpenFileForReading(path);
-    if (!stream)
-        return ZOV_CANNOT_OPEN;
     ZOV_LOAD_PARAMS params;
     zovSetDefaultLoadParams(&params);
     params.icoIn32Bits = 1;
     int status = ZOV_NOT_THIS_FORMAT;
-    for (const int64_t offset : zovScanAniRiff(stream.get())) {
+    for (const int64_t offset : zovScanAniRiff(stream)) {
         ZovScopedBitmap frame;
         const auto readFrame
             = [offset](ZOV_STREAM *from, ZOV_LOAD_CONTEXT *ctx) { return readAniFrame(from, ctx, offset); };
-        if ((status = zovLoadWithReader(stream.get(), readFrame, &frame, &params))
-            || (status = sender->add(frame, delay)))
+        if ((status = zovLoadWithReader(stream, readFrame, &frame, &params)) || (status = sender->add(frame, delay)))
             break;
     }
     return status;
@@ -288,8 +283,7 @@ static int sendFrames(const char *path, ZovFrameSender *sender)
 
 int zovLoadAnimationAni(const char *path, const ZovFrameSink &sink)
 {
-    ZovFrameSender sender(sink);
-    return sender.finish(zovGuarded([&] { return sendFrames(path, &sender); }));
+    return zovLoadFrames(path, sink, sendFrames);
 }
 
 static int zovWriteIco(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
