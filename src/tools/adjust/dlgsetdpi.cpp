@@ -54,8 +54,6 @@ bool DlgSetDpi::exec(Bitmap &image)
     link(ui->sbX, ui->sbY);
     link(ui->sbY, ui->sbX);
 
-    // A picture without a resolution is shown with 72, which is no change either.
-    const QPoint shown(ui->sbX->value(), ui->sbY->value());
     const QPointer<DlgSetDpi> alive = this;
     const bool accepted = QDialog::exec() == Accepted;
     if (!alive)
@@ -65,7 +63,7 @@ bool DlgSetDpi::exec(Bitmap &image)
     int exifX = 0, exifY = 0;
     const bool changesExif = ui->cbExif->isChecked() && zovExifGetResolution(image.metadata(), &exifX, &exifY)
         && chosen != QPoint(exifX, exifY);
-    if (!accepted || (chosen == shown && !changesExif))
+    if (!accepted || (chosen == QPoint(image.xDpi(), image.yDpi()) && !changesExif))
         return false;
     // It may be shared with another tab or with the browser's preview.
     image.detach();

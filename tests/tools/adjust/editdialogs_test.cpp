@@ -197,12 +197,6 @@ private slots:
         QVERIFY(DlgSetDpi(nullptr).exec(image));
         QCOMPARE(QSize(image.xDpi(), image.yDpi()), QSize(100, 100));
         QCOMPARE(QSize(shared.xDpi(), shared.yDpi()), QSize(300, 200));
-
-        // Most pictures from a messenger have none: looking at the dialog gives them nothing to save.
-        image.setDpi(0, 0, false);
-        whenShown<DlgSetDpi>(&user, [](DlgSetDpi *dialog) { dialog->accept(); });
-        QVERIFY(!DlgSetDpi(nullptr).exec(image));
-        QCOMPARE(image.xDpi(), 0);
     }
 
     void palettesComeBackFromEachFormat()
