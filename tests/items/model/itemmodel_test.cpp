@@ -1,6 +1,7 @@
 #include "catalog/cdb.h"
 #include "core/jobsettings.h"
 #include "disk/archive/archive.h"
+#include "disk/archive/zipfiles.h"
 #include "items/categories/catalogrequest.h"
 #include "items/model/itemmimedata.h"
 #include "items/model/itemselectionmodel.h"
@@ -282,6 +283,18 @@ private slots:
                 = SelectionSource(&selection).filePaths(SelectionSource::Selected | SelectionSource::WithoutSidecars);
             QCOMPARE(QStringList(photos).replaceInStrings(folder, "").join(' '), c.photos);
             QCOMPARE(bool(model->selectionCapabilities(selection.selectedRows()) & ItemModel::CanEditIptc), c.editable);
+        }
+    }
+
+    void comicArchivesAreNotEditedLikeTheirFirstPage()
+    {
+        QVERIFY(QImage(8, 8, QImage::Format_RGB32).save(folder + "a.jpg"));
+        QVERIFY(zipFiles(folder + "b.cbz", { folder + "a.jpg" }));
+        const auto model = opened();
+        for (int row : { 0, 1 }) {
+            model->itemAt(row)->loadInfo();
+            QVERIFY(model->itemAt(row)->ensureInfo());
+            QCOMPARE(model->itemAt(row)->isJpeg(), row == 0);
         }
     }
 
