@@ -127,12 +127,19 @@ void CommandState::onSelectionChanged(quint32 capabilities)
     enableFor(Subject::SeveralFilesOnDisk, { "cmd_compare" });
     enable(parts.files->model()->showsFolder(), { "cmd_newFolder" });
 
-    enable(filesWith(ItemModel::AllJpeg),
-        { "cmd_clean", "cmd_exifThumb90L", "cmd_exifThumb90R", "cmd_exifThumbRebuild", "cmd_losslessM" });
+    // A folder that "Select all" has caught is reason enough.
+    const QString notOnDisk = subject.lacks(Subject::FileOnDisk);
+    const auto enableForAll = [&](quint32 bit, std::initializer_list<const char *> names, const QString &onlyFor) {
+        enable(filesWith(bit), names, notOnDisk.isEmpty() ? onlyFor : notOnDisk);
+    };
+    enableForAll(ItemModel::AllJpeg,
+        { "cmd_clean", "cmd_exifThumb90L", "cmd_exifThumb90R", "cmd_exifThumbRebuild", "cmd_losslessM" },
+        tr("This takes only JPEG files."));
     enable(filesWith(AllImages), { "cmd_convertM", "cmd_wallpaper" }, anyFile ? tr("It is no picture.") : QString());
-    enable(filesWith(ItemModel::CanEditIptc), { "cmd_editIPTC" });
-    enable(filesWith(ItemModel::CanEditXmp), { "cmd_editXMP" });
-    enable(filesWith(ItemModel::AllHaveGps), { "cmd_googleMap", "cmd_geoHack", "cmd_openStreet" });
+    enableForAll(ItemModel::CanEditIptc, { "cmd_editIPTC" }, tr("This takes only JPEG, TIFF, PNG and raw files."));
+    enableForAll(ItemModel::CanEditXmp, { "cmd_editXMP" }, tr("This takes only JPEG, TIFF, PNG, WebP and raw files."));
+    enableForAll(ItemModel::AllHaveGps, { "cmd_googleMap", "cmd_geoHack", "cmd_openStreet" },
+        tr("This takes only files with a GPS position."));
     enable(filesWith(ItemModel::SomeHaveGps) && canShowKml(), { "cmd_googleEarthApp" });
     enable(filesWith(CanTag), { "cmd_tag", "cmd_tagInvert" });
 

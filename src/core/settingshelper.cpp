@@ -157,7 +157,7 @@ private:
         const bool mayHaveGrown = event->type() == QEvent::Resize && dialog->isVisible();
         if (!(isShown || mayHaveGrown) || event->spontaneous())
             return false;
-        const QPoint frame = isOverWindow ? window->geometry().topLeft() - window->pos() : QPoint();
+        const QPoint frame = isOverWindow ? window->geometry().topLeft() - window->pos() : QPoint(8, 40);
         const QScreen *screen = isShown && isOverWindow ? window->screen() : dialog->screen();
         const QRect free = screen->availableGeometry().adjusted(frame.x(), frame.y(), -frame.x(), -frame.x());
         const QSize needed = dialog->minimumSizeHint();
@@ -166,10 +166,14 @@ private:
             makeScrollable(dialog, free.width());
             dialog->resize(dialog->size().boundedTo(free.size()));
         }
-        if (!isOverWindow || dialog->windowState() & (Qt::WindowMaximized | Qt::WindowFullScreen))
+        if (dialog->windowState() & (Qt::WindowMaximized | Qt::WindowFullScreen))
             return false;
         // Its size may come from a larger screen.
         QRect place(dialog->geometry().topLeft(), dialog->size().boundedTo(free.size()));
+        if (!isOverWindow) {
+            dialog->resize(place.size());
+            return false;
+        }
         if (isShown)
             place.moveCenter(window->geometry().center());
         place.moveRight(qMin(place.right(), free.right()));

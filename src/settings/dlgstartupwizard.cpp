@@ -3,6 +3,7 @@
 #include "core/appsettings.h"
 #include "core/colorsetting.h"
 #include "core/product.h"
+#include "core/settingshelper.h"
 #include "settings/shellintegration.h"
 #include "ui_dlgstartupwizard.h"
 #include "widgets/theme/theme.h"
@@ -37,6 +38,7 @@ DlgStartupWizard::DlgStartupWizard(QWidget *parent)
     connect(ui->cbLanguage, &LanguageComboBox::languageChanged, this, &DlgStartupWizard::onLanguageChanged);
     connect(ui->cbTheme, qOverload<int>(&QComboBox::currentIndexChanged), this, [this] { applyTheme(chosenTheme()); });
     connect(ui->pbAssos, &QPushButton::clicked, this, [this] { chooseFileAssociations(this); });
+    restoreDialogSize(this, {});
 }
 
 DlgStartupWizard::~DlgStartupWizard() = default;

@@ -263,6 +263,37 @@ private slots:
         }
     }
 
+    // The first picture is whole, so it is shown; the pages, texts and channels behind it are gone.
+    void aCutFileIsGuarded()
+    {
+        const QImage large = noise(8, 8), small = noise(4, 4);
+        const QByteArray gif = "GIF89a" + QByteArray::fromHex("01000100 800000 000000 ffffff")
+            + ',' + QByteArray::fromHex("0000 0000 0100 0100 00 02 02 4401 00"),
+                         page = tiffWith({}), icons = iconFile({ large, small });
+        const QByteArray psd = QByteArray::fromHex("38425053 0001 000000000000 0005 00000001 00000002 0008 0003 00000000"
+                                                   "00000000 00000000 0000 1234567890 1234567890");
+        const struct {
+            const char *name;
+            QByteArray whole, cut;
+        } cases[] = {
+            { "pages.tif", page, page.chopped(4) + QByteArray::fromHex("00001000") },
+            { "texts.png", encoded(large, "PNG"), encoded(large, "PNG").chopped(12) },
+            { "frames.gif", gif + ';', gif },
+            { "sizes.ico", icons, icons.chopped(8) },
+            { "channels.psd", psd, psd.chopped(1) },
+        };
+        for (const auto &c : cases) {
+            for (const bool isCut : { false, true }) {
+                const QString path = folder.filePath(c.name);
+                QVERIFY(writeFile(path, isCut ? c.cut : c.whole));
+                Bitmap bitmap;
+                ZovFileInfo info;
+                QVERIFY2(bitmap.load(path, &info) == ZOV_OK, c.name);
+                QVERIFY2(bool(Loss::guardedIn(info) & Loss::Damaged) == isCut, c.name);
+            }
+        }
+    }
+
     void theTargetCountsToo()
     {
         QImage picture(4, 4, QImage::Format_RGBA8888);

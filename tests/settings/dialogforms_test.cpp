@@ -211,6 +211,33 @@ static QStringList outOfReach(QWidget *dialog)
     return faults;
 }
 
+// Alt and a letter that several controls share only moves the focus, and doesn't press anything.
+static QStringList sharedLetters(const QWidget *dialog)
+{
+    QMap<QKeySequence, QStringList> owners;
+    for (const QWidget *widget : dialog->findChildren<QWidget *>()) {
+        if (!widget->isVisible() || widget->window() != dialog)
+            continue;
+        QStringList texts{ widget->property("title").toString() };
+        if (const auto *label = qobject_cast<const QLabel *>(widget); !label || label->buddy())
+            texts << widget->property("text").toString();
+        if (const auto *tabs = qobject_cast<const QTabBar *>(widget)) {
+            for (int tab = 0; tab < tabs->count(); ++tab)
+                texts << tabs->tabText(tab);
+        }
+        const bool isTyped = qobject_cast<const QLineEdit *>(widget);
+        for (const QString &text : isTyped ? QStringList() : texts)
+            owners[QKeySequence::mnemonic(text)] << text;
+    }
+    owners.remove({});
+    QStringList faults;
+    for (auto letter = owners.cbegin(); letter != owners.cend(); ++letter) {
+        if (letter->size() > 1)
+            faults << letter.key().toString() + " belongs to '" + letter->join("' and '") + "'";
+    }
+    return faults;
+}
+
 template <class Dialog, class... Arguments>
 static Opener plain(Arguments... arguments)
 {
@@ -369,7 +396,7 @@ class DialogFormsTest : public QObject {
     void inspectPage(QDialog *dialog, const QString &page)
     {
         QCoreApplication::processEvents();
-        QStringList found = cutOrOverlapping(dialog) + stepsBack(dialog) + outOfReach(dialog);
+        QStringList found = cutOrOverlapping(dialog) + stepsBack(dialog) + outOfReach(dialog) + sharedLetters(dialog);
         const QSize size = dialog->size().expandedTo(dialog->minimumSizeHint());
         if (size.boundedTo(smallestScreen) != size)
             found << QString("too large: %1 x %2").arg(size.width()).arg(size.height());
@@ -636,6 +663,8 @@ private slots:
     void aFormTallerThanTheScreenScrolls_data()
     {
         const QPair<const char *, Opener> dialogs[] = {
+            { "wizard", plain<DlgStartupWizard>() },
+            { "account", plain<DlgEmailSettings>(SmtpAccount()) },
             { "settings", [] { DlgSettings().execAndApply(DlgSettings::GeneralRequest); } },
             { "print", [this] { DlgPrint::execForFiles(nullptr, { folder.filePath("old.png") }); } },
             { "convert",

@@ -1,6 +1,7 @@
 #include "app/about/aboutwindow.h"
 
 #include "core/icons.h"
+#include "core/settingshelper.h"
 #include "ui_dlgabout.h"
 
 AboutWindow::AboutWindow(QWidget *parent)
@@ -18,6 +19,7 @@ void showAboutDialog(QWidget *parent)
 {
     const QPointer<QDialog> dialog = new QDialog(parent);
     Ui::DlgAboutClass().setupUi(dialog);
+    restoreDialogSize(dialog, {});
     dialog->exec();
     delete dialog;
 }

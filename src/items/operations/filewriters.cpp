@@ -11,6 +11,7 @@
 #include "image/loadparams.h"
 #include "image/metadataedits.h"
 #include "image/zovfrontend.h"
+#include "metadata/exif/exiftext.h"
 #include "metadata/exiftool/exiftool.h"
 #include "metadata/iptc/iptcblocks.h"
 #include "metadata/keywords.h"
@@ -214,16 +215,6 @@ static bool writeJpegDates(const QString &path, const NewFileDates &dates)
     return zovJpegSetExifDates(QFile::encodeName(path).constData(), convert(dates.taken, taken),
                convert(dates.digitized, digitized), convert(dates.modified, modified), -1)
         == 0;
-}
-
-static QDateTime exifDate(const ZOV_METADATA_BLOCK *blocks, int which)
-{
-    tm taken = {}, digitized = {};
-    if (!(zovExifGetDates(blocks, &taken, &digitized, nullptr) & which))
-        return QDateTime();
-    const tm &date = which == ZOV_EXIF_DATE_DIGITIZED ? digitized : taken;
-    return QDateTime(QDate(date.tm_year + 1900, date.tm_mon + 1, date.tm_mday),
-        QTime(date.tm_hour, date.tm_min, date.tm_sec), Qt::UTC);
 }
 
 // The date with as many parts as the text has, and with its signs: raw developers write them as EXIF does.

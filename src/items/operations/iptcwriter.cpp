@@ -115,16 +115,12 @@ Written writeImportTemplate(const QString &path, const IptcFields &iptcTemplate)
     const auto change = [&](ZOV_METADATA_BLOCK **blocks) {
         // Programs that find a text in XMP don't look further.
         const int mode = zovHasMetadataBlock(*blocks, ZOV_BLOCK_XMP) ? IptcAndXmp : IptcOnly;
-        IptcRecord present, record;
+        IptcRecord present;
         readIptcByMode(*blocks, mode, &present);
         IptcFields fields;
         fields.fromRecord(&present, true);
         fields.merge(iptcTemplate, 1);
-
-        TemplateData context = TemplateData::forMetadataOf(path);
-        context.metadata = *blocks;
-        composeIptcRecord(fields, context, mode, 0, &record, *blocks);
-        return writeIptcMetadata(blocks, &record, mode, MyThumbSettings::instance()->metadataOptions.utf8Save);
+        return writeIptcToBitmap(path, blocks, fields, mode);
     };
     return writeIntoFile(path, change, true);
 }

@@ -6,18 +6,14 @@
 #include "disk/samecontent.h"
 #include "disk/sidefiles/companionfiles.h"
 #include "image/zovfrontend.h"
+#include "metadata/exif/exiftext.h"
 #include "platform/filecopy.h"
 #include "platform/shell.h"
 
 static QDateTime dateTaken(const QString &path)
 {
     ZovFileInfo info;
-    tm taken = {};
-    if (ZOV::readInfo(path, info) != ZOV_OK
-        || !(zovExifGetDates(info.info.metadata, &taken, nullptr, nullptr) & ZOV_EXIF_DATE_TAKEN))
-        return {};
-    return { QDate(taken.tm_year + 1900, taken.tm_mon + 1, taken.tm_mday),
-        QTime(taken.tm_hour, taken.tm_min, taken.tm_sec), Qt::UTC };
+    return ZOV::readInfo(path, info) == ZOV_OK ? exifDate(info.info.metadata, ZOV_EXIF_DATE_TAKEN) : QDateTime();
 }
 
 bool isSamePhoto(const QString &first, const QString &second)

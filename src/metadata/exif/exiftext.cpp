@@ -75,3 +75,13 @@ bool isUnknownExifSetting(int tag, const QString &text)
     return text == "0"
         && (tag == ExposureTime || tag == FNumber || tag == IsoSpeed || tag == FocalLength || tag == FocalLength35mm);
 }
+
+QDateTime exifDate(const ZOV_METADATA_BLOCK *blocks, int which)
+{
+    tm taken, digitized, modified;
+    if (!(zovExifGetDates(blocks, &taken, &digitized, &modified) & which))
+        return {};
+    const tm &date = which == ZOV_EXIF_DATE_TAKEN ? taken : which == ZOV_EXIF_DATE_DIGITIZED ? digitized : modified;
+    return { QDate(date.tm_year + 1900, date.tm_mon + 1, date.tm_mday), QTime(date.tm_hour, date.tm_min, date.tm_sec),
+        Qt::UTC };
+}

@@ -1,6 +1,7 @@
 // EXIF values as texts to show. The library hands them over as bytes, in an encoding that depends on the tag.
 #pragma once
 
+#include <QDateTime>
 #include <QString>
 
 struct ZOV_METADATA_BLOCK;
@@ -15,3 +16,5 @@ QString exifTagValueText(int tag, const QByteArray &value);
 QString exifTagDisplayText(const ZOV_METADATA_BLOCK *blocks, int directories, int tag);
 // Cameras write 0 for an exposure, f-number, focal length or speed that they don't know.
 bool isUnknownExifSetting(int tag, const QString &text);
+// What the camera's clock has shown, as UTC, since local time leaves out an hour. `which` is a ZOV_EXIF_DATE_... bit.
+QDateTime exifDate(const ZOV_METADATA_BLOCK *blocks, int which);

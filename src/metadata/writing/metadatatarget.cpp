@@ -90,24 +90,24 @@ EditedMetadata readEmbeddedMetadata(const QString &path)
     return metadata;
 }
 
+static const int storingFormats[] = { KnownFormat::Jpeg, KnownFormat::Tiff, KnownFormat::Png, KnownFormat::WebP };
+
 bool isEmbeddedMetadataFormat(int formatIndex)
 {
-    return formatIndex >= 0
-        && (formatIndex == knownFormatIndex(KnownFormat::Jpeg) || formatIndex == knownFormatIndex(KnownFormat::Tiff)
-            || formatIndex == knownFormatIndex(KnownFormat::Png));
+    return storesMetadata(formatIndex) && formatIndex != knownFormatIndex(KnownFormat::WebP);
 }
 
 bool storesMetadata(int formatIndex)
 {
-    return isEmbeddedMetadataFormat(formatIndex)
-        || (formatIndex >= 0 && formatIndex == knownFormatIndex(KnownFormat::WebP));
+    return formatIndex >= 0 && std::any_of(std::begin(storingFormats), std::end(storingFormats), [=](int id) {
+        return formatIndex == knownFormatIndex(id);
+    });
 }
 
 bool canWriteEmbeddedMetadata(const QString &path)
 {
-    const int formats[] = { KnownFormat::Jpeg, KnownFormat::Tiff, KnownFormat::Png, KnownFormat::WebP };
-    return std::any_of(
-        std::begin(formats), std::end(formats), [&](int id) { return hasExtensionOf(path, knownFormatIndex(id)); });
+    return std::any_of(std::begin(storingFormats), std::end(storingFormats),
+        [&](int id) { return hasExtensionOf(path, knownFormatIndex(id)); });
 }
 
 // A bare name would lead to what lies where the program was started.

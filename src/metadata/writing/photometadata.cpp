@@ -170,6 +170,16 @@ static void carryIptc(const EditedMetadata &before, const EditedMetadata &after,
         zovIptcDigestIsCurrent(after.blocks));
 }
 
+static bool carryXmp(const EditedMetadata &before, const EditedMetadata &after, EditedMetadata *target,
+    xmp::Carry carry = xmp::Carry::All)
+{
+    return xmp::attempt([&] {
+        const auto packet = xmp::parse(target->blocks);
+        if (xmp::carryChange(*xmp::parse(before.blocks), *xmp::parse(after.blocks), *packet, carry))
+            xmp::store(*packet, &target->blocks);
+    });
+}
+
 // Whether the packet says all that has changed in the IPTC data. Of keywords it has the last level alone, too.
 static bool xmpTellsIptc(const EditedMetadata &former, const EditedMetadata &now)
 {
@@ -315,11 +325,7 @@ bool PhotoChange::tellIptcInXmp()
     zovSetMetadataBlock(&left.blocks, ZOV_BLOCK_PHOTOSHOP, iptc.constData(), size_t(iptc.size()));
     moveIptcIntoXmpPacket(&all.blocks);
     moveIptcIntoXmpPacket(&left.blocks);
-    const bool told = xmp::attempt([&] {
-        const auto packet = xmp::parse(after.blocks);
-        if (xmp::carryChange(*xmp::parse(before.blocks), *xmp::parse(left.blocks), *packet))
-            xmp::store(*packet, &after.blocks);
-    });
+    const bool told = carryXmp(before, left, &after);
     before = std::move(all);
     return told;
 }
@@ -340,13 +346,7 @@ bool PhotoChange::writeFile()
     if (!tellsOwn) {
         if (zovIptcHasBlock(own.blocks) || !(flags & WriteRepeated))
             carryIptc(before, after, &now);
-        const bool carried = xmp::attempt([&] {
-            const auto packet = xmp::parse(own.blocks);
-            const auto carry = flags & WriteRepeated ? xmp::Carry::Repeated : xmp::Carry::All;
-            if (xmp::carryChange(*xmp::parse(before.blocks), *xmp::parse(after.blocks), *packet, carry))
-                xmp::store(*packet, &now.blocks);
-        });
-        if (!carried)
+        if (!carryXmp(before, after, &now, flags & WriteRepeated ? xmp::Carry::Repeated : xmp::Carry::All))
             return false;
     }
     dropForbiddenBlocks(&now);

@@ -3,7 +3,7 @@
 #include "libzov/core/bytereader.h"
 #include "libzov/core/storedtexts.h"
 #include "libzov/core/zov.h"
-#include "metadata/xmp/xmpmetadata.h"
+#include "metadata/xmp/xmpchange.h"
 #include "metadata/xmp/xmpsupport.h"
 
 #include <QCryptographicHash>
@@ -39,27 +39,21 @@ static QByteArray restNamed(const QByteArray &digest, const ZOV_METADATA_BLOCK *
 
 void joinLongXmp(ZOV_METADATA_BLOCK **blocks)
 {
-    ZOV_METADATA_BLOCK *rest = nullptr;
     xmp::attempt([&] {
         const auto packet = xmp::parse(*blocks);
         const auto digest = packet->property(noteSchema, restProperty);
-        if (!digest) {
-            zovRemoveMetadataBlocks(blocks, ZOV_BLOCK_EXTENDED_XMP);
-        } else {
-            const QByteArray text = restNamed(digest->value, *blocks);
-            if (!text.isEmpty())
-                zovAppendMetadataBlock(&rest, ZOV_BLOCK_XMP, text.constData(), size_t(text.size()));
+        const QByteArray rest = digest ? restNamed(digest->value, *blocks) : QByteArray();
+        if (digest) {
             packet->removeProperty(noteSchema, restProperty);
+            xmp::store(*packet, blocks); // also where the rest is damaged
+        }
+        if (!rest.isEmpty()) {
+            xmp::complete(*packet, *xmp::parse(rest));
             xmp::store(*packet, blocks);
         }
+        if (!digest || !rest.isEmpty())
+            zovRemoveMetadataBlocks(blocks, ZOV_BLOCK_EXTENDED_XMP);
     });
-    if (!rest)
-        return;
-    XmpMetadata whole(rest);
-    whole.overlay(XmpMetadata(*blocks));
-    if (whole.save(blocks))
-        zovRemoveMetadataBlocks(blocks, ZOV_BLOCK_EXTENDED_XMP);
-    zovFreeMetadataBlocks(&rest);
 }
 
 namespace {

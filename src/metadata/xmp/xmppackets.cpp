@@ -1,6 +1,7 @@
 #include "metadata/xmp/xmppackets.h"
 
 #include "metadata/metadatablocks.h"
+#include "metadata/xmp/xmpchange.h"
 #include "metadata/xmp/xmpsupport.h"
 
 QList<FaceRegion> readNamedRegions(const ZOV_METADATA_BLOCK *blocks)
@@ -58,22 +59,17 @@ void takeOverRegions(ZOV_METADATA_BLOCK **blocks, const ZOV_METADATA_BLOCK *pict
 {
     static const PropertyFamily families[] = { { xmp::mwgRegions, "Regions" }, { xmp::iptcExtension, "ImageRegion" },
         { xmp::acdseeRegions, "Regions" }, { xmp::microsoftPhoto12, "RegionInfo" } };
-    ZOV_METADATA_BLOCK *regions = nullptr;
-    const bool found = xmp::attempt([&] {
-        const auto own = xmp::parse(*blocks), other = xmp::parse(picture);
-        for (const platform::XmpNode &node : other->nodes()) {
+    xmp::attempt([&] {
+        const auto own = xmp::parse(*blocks), regions = xmp::parse(picture);
+        for (const platform::XmpNode &node : regions->nodes()) {
             const bool isRegion = std::any_of(std::begin(families), std::end(families),
                 [&](const PropertyFamily &family) { return belongsTo(node, family); });
             if (isWhole(node) && !(isRegion && own->property(node.schema, node.path)))
-                other->removeProperty(node.schema, node.path);
+                regions->removeProperty(node.schema, node.path);
         }
-        xmp::store(*other, &regions);
+        xmp::complete(*regions, *own);
+        xmp::store(*regions, blocks);
     });
-    XmpMetadata changed(*blocks);
-    changed.overlay(XmpMetadata(regions));
-    if (found)
-        changed.save(blocks);
-    zovFreeMetadataBlocks(&regions);
 }
 
 void forgetFurtherPictures(ZOV_METADATA_BLOCK *blocks)

@@ -1,6 +1,7 @@
 #include "settings/pages/dlgsettingsformat.h"
 
 #include "core/appsettings.h"
+#include "core/settingshelper.h"
 #include "image/loadoptions.h"
 #include "ui_dlgsettingsformat.h"
 
@@ -97,6 +98,7 @@ void DlgSettingsFormat::execInDialog(QWidget *parent)
     column->addWidget(buttons);
     dialog->setWindowTitle(page->title());
     dialog->resize(960, 620); // all formats side by side
+    restoreDialogSize(dialog, {});
 
     page->load();
     dialog->exec();

@@ -206,8 +206,7 @@ bool MetadataDialog::write(ItemModel *list)
     }
     if (!image.isNull()) {
         imageChange = pictureChange();
-        EditedMetadata trial;
-        trial.blocks = zovCopyMetadataBlocks(image.metadata());
+        EditedMetadata trial(image.metadata());
         if (!imageChange(&trial.blocks))
             return false;
     }

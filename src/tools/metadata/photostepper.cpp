@@ -110,6 +110,14 @@ void PhotoStepper::setImage(const Bitmap &image)
     QMetaObject::invokeMethod(this, &PhotoStepper::currentChanged, Qt::QueuedConnection);
 }
 
+ItemSelection PhotoStepper::currentFile() const
+{
+    ItemSelection file;
+    file.setModel(selection.model());
+    file.append(selection.at(current));
+    return file;
+}
+
 QString PhotoStepper::currentPath() const
 {
     return selection.isEmpty() ? QString() : selection.filePath(current);

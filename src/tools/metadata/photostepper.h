@@ -30,7 +30,7 @@ public:
 
     const ItemSelection &files() const { return selection; }
     int position() const { return current; }
-    ItemSelection::Item currentFile() const { return selection.at(current); }
+    ItemSelection currentFile() const;
     // Empty when the file has left the list meanwhile, and for a picture in memory.
     QString currentPath() const;
 

@@ -1,4 +1,6 @@
 #include "tools/share/dlgemailsettings.h"
+
+#include "core/settingshelper.h"
 #include "ui_dlgemailsettings.h"
 
 DlgEmailSettings::DlgEmailSettings(const SmtpAccount &account, QWidget *parent)
@@ -19,6 +21,7 @@ DlgEmailSettings::DlgEmailSettings(const SmtpAccount &account, QWidget *parent)
     ui->sbProxyPort->setValue(account.proxyPort);
     ui->leProxyUser->setText(account.proxyUser);
     ui->leProxyPassword->setText(account.proxyPassword);
+    restoreDialogSize(this, {});
 }
 
 DlgEmailSettings::~DlgEmailSettings() = default;

@@ -50,7 +50,7 @@ static void setupChoice(QToolButton *button, const QList<QPair<QString, int>> &c
     });
 }
 
-static void setupPresets(QToolButton *button, QLineEdit *edit, bool append)
+static void setupPresets(QToolButton *button, QLineEdit *edit)
 {
     QObject::connect(button, &QToolButton::clicked, button, [=] {
         QMenu menu(button);
@@ -58,7 +58,7 @@ static void setupPresets(QToolButton *button, QLineEdit *edit, bool append)
         for (const QString preset : folderPresets)
             menu.addAction(preset + '\t' + expandDatePattern(inBrackets(preset), now))->setData(inBrackets(preset));
         if (const QAction *chosen = menu.exec(QCursor::pos()))
-            edit->setText((append ? edit->text().section('[', 0, 0) : QString()) + chosen->data().toString());
+            edit->setText(edit->text().section('[', 0, 0) + chosen->data().toString());
     });
 }
 
@@ -104,8 +104,8 @@ void DlgImport::setupMenus()
             { tr("Write to embedded metadata (JPEG/TIFF/PNG) and create XMP sidecar (others)"), 1 },
             { tr("Create XMP sidecar for all files"), 2 } },
         &options.updateFlags);
-    setupPresets(ui->tbSubFolder, ui->teSubFolder, false);
-    setupPresets(ui->tbSubFolder_2, ui->leVideoSubfolder, true);
+    setupPresets(ui->tbSubFolder, ui->teSubFolder);
+    setupPresets(ui->tbSubFolder_2, ui->leVideoSubfolder);
 }
 
 void DlgImport::addPairs(SettingsHelper &helper)

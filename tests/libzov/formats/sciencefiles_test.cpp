@@ -73,6 +73,12 @@ private slots:
                        "FOR4\0\0\0\4TBMP",
                 56),
             "TDI : Unknown Compression type !");
+        row("packedtoo.iff",
+            QByteArray("FOR4\0\0\0\x38"
+                       "CIMGTBHD\0\0\0\x20\0\0\0\x20\0\0\0\x20\0\1\0\1\0\0\0\3\0\0\0\0\0\0\0\2\0\0\0\0\0\0\0\0"
+                       "FOR4\0\0\0\4TBMP",
+                64),
+            "TDI : Unknown Compression type !");
         row("vectors.psp", QByteArray("Paint Shop Pro Image File\n\0\0\0\0\0\0\2\0\0\0", 36), "PSP : Bad Version !");
     }
     void saysWhyItRefuses()

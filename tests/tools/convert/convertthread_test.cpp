@@ -236,6 +236,21 @@ private slots:
         QCOMPARE(ZOV::probeImageSize(at("out/1.tif")), QSize(20, 15));
     }
 
+    // An icon file holds one picture in several sizes.
+    void iconsAreConvertedAsTheyAreShown()
+    {
+        settings.inputs = QStringList(at("in/app.ico"));
+        QVERIFY(
+            writeFile(settings.inputs[0], iconFile({ picture(16, 16, 1), picture(64, 64, 2), picture(32, 32, 3) })));
+        run(1);
+        QCOMPARE(QImage(at("out/app.jpg")).size(), QSize(64, 64));
+        settings.allPages = true;
+        settings.filename = "$";
+        run(1);
+        for (const auto &[name, side] : { std::pair("1", 16), std::pair("2", 64), std::pair("3", 32) })
+            QCOMPARE(QImage(at(QString("out/%1.jpg").arg(name))).width(), side);
+    }
+
     void eachPageTakesTheDescriptionAlong()
     {
         const QVariantMap texts{ { "dc.description", "Letter" }, { "xmp.Rating", 4 },

@@ -3,16 +3,6 @@
 #include <algorithm>
 #include <set>
 
-namespace {
-
-struct Place {
-    std::string type;
-    int64_t content;
-    int64_t end;
-};
-
-} // namespace
-
 static std::string nameIn(ByteReader *in)
 {
     const uint8_t *name = in->take(4);
@@ -34,11 +24,10 @@ std::vector<ZovBox> zovBoxesIn(ByteReader in)
     return boxes;
 }
 
-// Those of the file itself, up to what is none
-static std::vector<Place> findBoxes(ZOV_STREAM *stream)
+std::vector<ZovBoxPlace> zovFindBoxes(ZOV_STREAM *stream)
 {
     constexpr size_t mostBoxes = 10000, longestHead = 16;
-    std::vector<Place> boxes;
+    std::vector<ZovBoxPlace> boxes;
     for (int64_t place = 0; place < stream->size && boxes.size() < mostBoxes;) {
         uint8_t head[longestHead];
         zovSeek(stream, place);
@@ -61,7 +50,7 @@ static std::vector<Place> findBoxes(ZOV_STREAM *stream)
 ZovHeifMeta::ZovHeifMeta(ZOV_STREAM *stream)
 {
     constexpr int fullHead = 4, hiddenFlag = 1;
-    for (const Place &box : findBoxes(stream)) {
+    for (const ZovBoxPlace &box : zovFindBoxes(stream)) {
         if (box.type == "meta" && !bytes.size() && zovSeek(stream, box.content))
             zovReadBlock(stream, uint64_t(box.end - box.content), &bytes);
     }
@@ -111,7 +100,7 @@ void zovAccountForBoxes(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, std::initiali
         return;
     const int64_t position = zovTell(stream);
     int64_t end = 0;
-    for (const Place &box : findBoxes(stream)) {
+    for (const ZovBoxPlace &box : zovFindBoxes(stream)) {
         end = box.end;
         if (std::count(known.begin(), known.end(), box.type) || box.type == "free" || box.type == "skip")
             continue;

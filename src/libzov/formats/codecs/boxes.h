@@ -1,4 +1,4 @@
-// The boxes that HEIC, AVIF and JPEG XL files consist of.
+// The boxes that HEIC, AVIF, JPEG XL and CR3 files consist of.
 #pragma once
 
 #include "libzov/core/bytereader.h"
@@ -13,6 +13,14 @@ struct ZovBox {
     ByteReader content;
 };
 std::vector<ZovBox> zovBoxesIn(ByteReader in);
+
+struct ZovBoxPlace {
+    std::string type;
+    int64_t content;
+    int64_t end;
+};
+// Those of the file itself, up to what is none. The stream's position changes.
+std::vector<ZovBoxPlace> zovFindBoxes(ZOV_STREAM *stream);
 
 struct ZovHeifItem {
     std::string type;

@@ -1,6 +1,6 @@
 // The metadata of a camera raw file. Most such files are TIFF structures; the others carry one or
 // several near their start, and for the rest the EXIF block is made of what LibRaw has found.
-#include "libzov/core/bytereader.h"
+#include "libzov/formats/codecs/boxes.h"
 #include "libzov/formats/codecs/cameraraw.h"
 #include "libzov/formats/codecs/codecsupport.h"
 #include "libzov/formats/jpeg/jpegcodec.h"
@@ -147,25 +147,14 @@ bool zovAddCameraRawExif(ZOV_STREAM *stream, const libraw_data_t &raw, ZOV_LOAD_
 static ZovBuffer xmpBoxOf(ZOV_STREAM *stream)
 {
     constexpr std::string_view xmpId("\xBE\x7A\xCF\xCB\x97\xA9\x42\xE8\x9C\x71\x99\x94\x91\xE3\xAF\xAC", 16);
-    constexpr uint64_t largest = 64 << 20;
+    constexpr int64_t largest = 64 << 20;
     ZovBuffer packet;
-    uint64_t size = 0;
-    for (uint64_t at = 0; at < uint64_t(stream->size) && zovSeek(stream, int64_t(at)); at += size) {
-        const std::string head = zovPeek(stream, 32);
-        ByteReader in(head.data(), head.size());
-        size = in.be32();
-        const bool isOwn = in.match("uuid");
-        if (!isOwn)
-            in.skip(4);
-        if (size == 1)
-            size = in.be64();
-        const uint64_t start = in.offset() + xmpId.size();
-        if (!in.ok() || size < in.offset() || size > uint64_t(stream->size) - at)
-            break;
-        if (!isOwn || size < start || size > largest || head.compare(in.offset(), xmpId.size(), xmpId) != 0)
+    for (const ZovBoxPlace &box : zovFindBoxes(stream)) {
+        if (box.type != "uuid" || box.end - box.content > largest || !zovSeek(stream, box.content)
+            || zovPeek(stream, xmpId.size()) != xmpId)
             continue;
-        zovSeek(stream, int64_t(at + start));
-        if (zovReadBlock(stream, size - start, &packet))
+        const int64_t start = box.content + int64_t(xmpId.size());
+        if (!zovSeek(stream, start) || zovReadBlock(stream, uint64_t(box.end - start), &packet))
             return {};
         break;
     }

@@ -84,4 +84,19 @@ private:
     ZovBuffer copy;
 };
 
+// A format's `save` through a codec library. `write` gets the picture and the opened file.
+template <typename Library, int (*write)(const Library &, const ZovSavePixels &, ZOV_SAVE_CONTEXT *, ZOV_STREAM *)>
+int zovSaveWithCodec(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
+{
+    const Library *codec = zovCodec<Library>();
+    if (!codec)
+        return ZOV_CODEC_FAILED;
+    const ZovStreamPtr out(zovOpenStream(source, ZOV_STREAM_WRITE));
+    if (!out)
+        return ZOV_CANNOT_CREATE;
+    ZovSavePixels pixels;
+    const int status = pixels.take(ctx);
+    return status ? status : write(*codec, pixels, ctx, out.get());
+}
+
 int zovWriteWholeFile(ZOV_SOURCE *source, const void *data, size_t size);

@@ -204,6 +204,16 @@ int Ghostscript::loadPageOfUnknownSize(const QStringList &arguments, const QStri
     return render(dpi, arguments, job, QSize());
 }
 
+static bool hasEndMark(ZOV_STREAM *stream)
+{
+    constexpr int searched = 1024;
+    const int64_t position = zovTell(stream);
+    zovSeek(stream, std::max<int64_t>(stream->size - searched, 0));
+    const bool found = zovPeek(stream, searched).find("%%EOF") != std::string::npos;
+    zovSeek(stream, position);
+    return found;
+}
+
 static int zovReadPdf(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
     // Anything may stand before the signature, but other formats embed PDF too.
@@ -213,6 +223,9 @@ static int zovReadPdf(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         return ZOV_NOT_THIS_FORMAT;
     if (!zovGhostscriptAvailable())
         return zovLoadRefuse(ctx, "Ghostscript is not installed");
+    // Of a cut file, the interpreter finds some pages.
+    if (!hasEndMark(stream))
+        ctx->info.flags |= ZOV_INFO_DAMAGED;
     Ghostscript interpreter(ctx);
     QSizeF size;
     int status = interpreter.open(stream);

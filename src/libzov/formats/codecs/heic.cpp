@@ -355,22 +355,13 @@ static bool encodePicture(const Heif &heif, heif_context *file, heif_image *imag
     return add(heif.heif_context_add_exif_metadata, blocks.exif) && add(heif.heif_context_add_XMP_metadata, blocks.xmp);
 }
 
-static int zovWriteHeic(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
+static int writeHeic(const Heif &heif, const ZovSavePixels &pixels, ZOV_SAVE_CONTEXT *ctx, ZOV_STREAM *out)
 {
-    const Heif *heif = zovCodec<Heif>();
-    if (!heif)
-        return ZOV_CODEC_FAILED;
-    const ZovStreamPtr out(zovOpenStream(source, ZOV_STREAM_WRITE));
-    if (!out)
-        return ZOV_CANNOT_CREATE;
-    ZovSavePixels pixels;
-    if (int status = pixels.take(ctx))
-        return status;
-    const ImagePtr image = imageOf(*heif, pixels, ctx->width, ctx->height);
+    const ImagePtr image = imageOf(heif, pixels, ctx->width, ctx->height);
     if (!image)
         return ZOV_NO_MEMORY;
-    const auto file = zovOwned(heif->heif_context_alloc(), heif->heif_context_free);
-    if (!encodePicture(*heif, file.get(), image.get(), ctx))
+    const auto file = zovOwned(heif.heif_context_alloc(), heif.heif_context_free);
+    if (!encodePicture(heif, file.get(), image.get(), ctx))
         return ZOV_CODEC_FAILED;
 
     heif_writer writer
@@ -378,12 +369,12 @@ static int zovWriteHeic(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
                const bool written = zovWrite(bytes, size, streamOf(data));
                return heif_error{ written ? heif_error_Ok : heif_error_Encoding_error, heif_suberror_Unspecified, "" };
            } };
-    return heif->heif_context_write(file.get(), &writer, out.get()).code ? ZOV_WRITE_ERROR : zovSaveProgress(ctx, 0);
+    return heif.heif_context_write(file.get(), &writer, out).code ? ZOV_WRITE_ERROR : zovSaveProgress(ctx, 0);
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "heic", "HEIC", "heic,heif", ZOV_FORMAT_PROBED | ZOV_FORMAT_ACCOUNTS, zovReadHeic, zovWriteHeic,
-        zovKolorRawSaveTypes, [] { return zovCodecIsInstalled(libraryName); }, nullptr, nullptr, nullptr,
-        zovStoresExifAndXmp },
+    { "heic", "HEIC", "heic,heif", ZOV_FORMAT_PROBED | ZOV_FORMAT_ACCOUNTS, zovReadHeic,
+        zovSaveWithCodec<Heif, writeHeic>, zovKolorRawSaveTypes, [] { return zovCodecIsInstalled(libraryName); },
+        nullptr, nullptr, nullptr, zovStoresExifAndXmp },
 };
 static const ZovFormatFamily family(rows);

@@ -526,34 +526,25 @@ static int writeCompleted(const std::function<int(ZOV_STREAM *)> &encode, std::s
         : ZOV_WRITE_ERROR;
 }
 
-static int zovWriteJpeg2000(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
+static int writeJpeg2000(const OpenJpeg &opj, const ZovSavePixels &pixels, ZOV_SAVE_CONTEXT *ctx, ZOV_STREAM *out)
 {
-    const OpenJpeg *opj = zovCodec<OpenJpeg>();
-    if (!opj)
-        return ZOV_CODEC_FAILED;
-    const ZovStreamPtr out(zovOpenStream(source, ZOV_STREAM_WRITE));
-    if (!out)
-        return ZOV_CANNOT_CREATE;
-    ZovSavePixels pixels;
-    if (int status = pixels.take(ctx))
-        return status;
-    const bool bare = namesBareStream(source->path);
+    const bool bare = namesBareStream(out->path);
     const auto write = [&](ZOV_STREAM *stream) {
-        const bool written = encode(*opj, pixels, ctx, bare, stream);
+        const bool written = encode(opj, pixels, ctx, bare, stream);
         return written ? ZOV_OK : std::ferror(stream->file) ? ZOV_WRITE_ERROR : ZOV_CODEC_FAILED;
     };
     const bool measured = ctx->xDpi > 0 && ctx->yDpi > 0 && std::max(ctx->xDpi, ctx->yDpi) <= UINT16_MAX;
     const std::string resolution = measured ? resolutionBox(ctx->xDpi, ctx->yDpi) : std::string();
     const std::string_view profile = ZovKeptBlocks(ctx).icc;
     const bool plain = bare || (profile.empty() && !measured);
-    if (int status = plain ? write(out.get()) : writeCompleted(write, profile, resolution, out.get()))
+    if (int status = plain ? write(out) : writeCompleted(write, profile, resolution, out))
         return status;
     return zovSaveProgress(ctx, 0);
 }
 
 static const ZOV_FORMAT rows[] = {
     { "jp2", "JPEG 2000", "jp2,jpc,j2k,j2c,jpx", ZOV_FORMAT_PROBED | ZOV_FORMAT_ACCOUNTS, zovDecodeJpeg2000,
-        zovWriteJpeg2000, zovKolorRawSaveTypes, [] { return zovCodecIsInstalled(libraryName); }, nullptr, nullptr,
-        nullptr, zovStoresProfile },
+        zovSaveWithCodec<OpenJpeg, writeJpeg2000>, zovKolorRawSaveTypes,
+        [] { return zovCodecIsInstalled(libraryName); }, nullptr, nullptr, nullptr, zovStoresProfile },
 };
 static const ZovFormatFamily family(rows);

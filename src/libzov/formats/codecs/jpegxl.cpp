@@ -1,5 +1,4 @@
 // JPEG XL through libjxl. The decoder applies the orientation and composes the frames.
-#include "libzov/core/guarded.h"
 #include "libzov/core/parallel.h"
 #include "libzov/formats/codecs/boxes.h"
 #include "libzov/formats/codecs/codecsupport.h"
@@ -284,6 +283,8 @@ static int survey(const Jxl &jxl, ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, ZOV
         }
     }
     boxes.finish();
+    if (event == JXL_DEC_NEED_MORE_INPUT)
+        ctx->info.flags |= ZOV_INFO_DAMAGED;
     const JxlBasicInfo &info = decoder.info;
     if (!zovCodecSizeIsSane(info.xsize, info.ysize))
         return statusOf(event);
@@ -377,15 +378,12 @@ static int delayOf(const Decoder &decoder)
     return milliseconds < 0.5 ? fallback : int(std::min<double>(std::round(milliseconds), INT32_MAX));
 }
 
-static int sendFrames(const char *path, ZovFrameSender *sender)
+static int sendFrames(ZOV_STREAM *stream, ZovFrameSender *sender)
 {
-    const ZovStreamPtr stream = zovOpenFileForReading(path);
-    if (!stream)
-        return ZOV_CANNOT_OPEN;
-    const Jxl *jxl = hasSignature(stream.get()) ? zovCodec<Jxl>() : nullptr;
+    const Jxl *jxl = hasSignature(stream) ? zovCodec<Jxl>() : nullptr;
     if (!jxl)
         return ZOV_NOT_THIS_FORMAT;
-    Decoder decoder(*jxl, stream.get(), JXL_DEC_FRAME | JXL_DEC_FULL_IMAGE);
+    Decoder decoder(*jxl, stream, JXL_DEC_FRAME | JXL_DEC_FULL_IMAGE);
     ZovScopedBitmap canvas;
     int delay = 0;
     JxlDecoderStatus event;
@@ -410,8 +408,7 @@ static int sendFrames(const char *path, ZovFrameSender *sender)
 
 int zovLoadAnimationJpegXl(const char *path, const ZovFrameSink &sink)
 {
-    ZovFrameSender sender(sink);
-    return sender.finish(zovGuarded([&] { return sendFrames(path, &sender); }));
+    return zovLoadFrames(path, sink, sendFrames);
 }
 
 // The scale of the reference encoder, on which a quality looks about like JPEG's.
@@ -463,40 +460,31 @@ static bool addFrame(const Jxl &jxl, JxlEncoder *encoder, const ZOV_SAVE_CONTEXT
     return !jxl.JxlEncoderAddImageFrame(settings, &format, pixels.data, pixels.stride * ctx->height);
 }
 
-static int zovWriteJpegXl(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
+static int writeJpegXl(const Jxl &jxl, const ZovSavePixels &pixels, ZOV_SAVE_CONTEXT *ctx, ZOV_STREAM *out)
 {
-    const Jxl *jxl = zovCodec<Jxl>();
-    if (!jxl)
-        return ZOV_CODEC_FAILED;
-    const ZovStreamPtr out(zovOpenStream(source, ZOV_STREAM_WRITE));
-    if (!out)
-        return ZOV_CANNOT_CREATE;
-    ZovSavePixels pixels;
-    if (int status = pixels.take(ctx))
-        return status;
     const platform::QuietLibraries quiet;
     Runner runner = { zovCodecThreads(ctx->width, ctx->height), nullptr };
-    const auto encoder = zovOwned(jxl->JxlEncoderCreate(nullptr), jxl->JxlEncoderDestroy);
-    if (!encoder || jxl->JxlEncoderSetParallelRunner(encoder.get(), Runner::run, &runner)
-        || !describePicture(*jxl, encoder.get(), ctx, pixels.channels) || !addFrame(*jxl, encoder.get(), ctx, pixels))
+    const auto encoder = zovOwned(jxl.JxlEncoderCreate(nullptr), jxl.JxlEncoderDestroy);
+    if (!encoder || jxl.JxlEncoderSetParallelRunner(encoder.get(), Runner::run, &runner)
+        || !describePicture(jxl, encoder.get(), ctx, pixels.channels) || !addFrame(jxl, encoder.get(), ctx, pixels))
         return ZOV_CODEC_FAILED;
-    jxl->JxlEncoderCloseInput(encoder.get());
+    jxl.JxlEncoderCloseInput(encoder.get());
 
     std::vector<uint8_t> portion(1 << 20);
     JxlEncoderStatus result;
     do {
         uint8_t *end = portion.data();
         size_t room = portion.size();
-        result = jxl->JxlEncoderProcessOutput(encoder.get(), &end, &room);
-        if (!zovWrite(portion.data(), portion.size() - room, out.get()))
+        result = jxl.JxlEncoderProcessOutput(encoder.get(), &end, &room);
+        if (!zovWrite(portion.data(), portion.size() - room, out))
             return ZOV_WRITE_ERROR;
     } while (result == JXL_ENC_NEED_MORE_OUTPUT);
     return result ? ZOV_CODEC_FAILED : zovSaveProgress(ctx, 0);
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "jpegxl", "JPEG XL", "jxl", ZOV_FORMAT_PROBED | ZOV_FORMAT_ACCOUNTS, zovReadJpegXl, zovWriteJpegXl,
-        zovKolorRawSaveTypes, [] { return zovCodecIsInstalled(libraryName); }, nullptr, nullptr, nullptr,
-        zovStoresExifAndXmp },
+    { "jpegxl", "JPEG XL", "jxl", ZOV_FORMAT_PROBED | ZOV_FORMAT_ACCOUNTS, zovReadJpegXl,
+        zovSaveWithCodec<Jxl, writeJpegXl>, zovKolorRawSaveTypes, [] { return zovCodecIsInstalled(libraryName); },
+        nullptr, nullptr, nullptr, zovStoresExifAndXmp },
 };
 static const ZovFormatFamily family(rows);

@@ -73,24 +73,12 @@ static CWMIStrCodecParam encoderSettings(const ZOV_SAVE_CONTEXT *ctx, bool hasAl
     return params;
 }
 
-int zovWriteJxr(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
+static int writeJxr(const JxrLibrary &jxr, const ZovSavePixels &pixels, ZOV_SAVE_CONTEXT *ctx, ZOV_STREAM *out)
 {
     constexpr int defaultDpi = 96;
-    if (!source->path || !*source->path)
-        return ZOV_NOT_THIS_FORMAT;
-    const JxrLibrary *jxr = zovCodec<JxrLibrary>();
-    if (!jxr)
-        return ZOV_CODEC_FAILED;
-    const ZovStreamPtr out(zovOpenStream(source, ZOV_STREAM_WRITE));
-    if (!out)
-        return ZOV_CANNOT_CREATE;
-    ZovSavePixels pixels;
-    if (int status = pixels.take(ctx))
-        return status;
-
-    ZovJxrStream stream(out.get());
+    ZovJxrStream stream(out);
     PKImageEncode *encoder = nullptr;
-    if (Failed(jxr->PKImageEncode_Create_WMP(&encoder)))
+    if (Failed(jxr.PKImageEncode_Create_WMP(&encoder)))
         return ZOV_CODEC_FAILED;
     const auto owner = zovOwned(encoder, [](PKImageEncode *object) { object->Release(&object); });
     CWMIStrCodecParam params = encoderSettings(ctx, pixels.channels == 4);
@@ -98,12 +86,18 @@ int zovWriteJxr(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
         return ZOV_CODEC_FAILED;
     encoder->WMP.wmiSCP_Alpha.uiDefaultQPIndex = 1;
     encoder->SetPixelFormat(encoder,
-        pixels.channels == 4       ? *jxr->GUID_PKPixelFormat32bppRGBA
-            : pixels.channels == 3 ? *jxr->GUID_PKPixelFormat24bppRGB
-                                   : *jxr->GUID_PKPixelFormat8bppGray);
+        pixels.channels == 4       ? *jxr.GUID_PKPixelFormat32bppRGBA
+            : pixels.channels == 3 ? *jxr.GUID_PKPixelFormat24bppRGB
+                                   : *jxr.GUID_PKPixelFormat8bppGray);
     encoder->SetSize(encoder, ctx->width, ctx->height);
     encoder->SetResolution(
         encoder, Float(ctx->xDpi > 0 ? ctx->xDpi : defaultDpi), Float(ctx->yDpi > 0 ? ctx->yDpi : defaultDpi));
     const ERR result = encoder->WritePixels(encoder, ctx->height, const_cast<U8 *>(pixels.data), U32(pixels.stride));
     return stream.failed ? ZOV_WRITE_ERROR : Failed(result) ? ZOV_CODEC_FAILED : zovSaveProgress(ctx, 0);
+}
+
+int zovWriteJxr(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
+{
+    const bool hasName = source->path && *source->path;
+    return hasName ? zovSaveWithCodec<JxrLibrary, writeJxr>(source, ctx) : ZOV_NOT_THIS_FORMAT;
 }

@@ -135,6 +135,9 @@ static Container readChunks(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
                                   : ZOV_BLOCK_ICC,
                 size);
     }
+    // The texts stand behind the pixels.
+    if (end > stream->size)
+        ctx->info.flags |= ZOV_INFO_DAMAGED;
     return file;
 }
 
@@ -271,22 +274,17 @@ static int zovReadWebP(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 
 int zovLoadAnimationWebP(const char *path, const ZovFrameSink &sink)
 {
-    ZovFrameSender sender(sink);
-    const int status = zovGuarded([&]() -> int {
-        const ZovStreamPtr stream = zovOpenFileForReading(path);
-        if (!stream)
-            return ZOV_CANNOT_OPEN;
-        if (!hasSignature(zovPeek(stream.get(), riffHeaderSize + 4)))
+    return zovLoadFrames(path, sink, [](ZOV_STREAM *stream, ZovFrameSender *sender) -> int {
+        if (!hasSignature(zovPeek(stream, riffHeaderSize + 4)))
             return ZOV_NOT_THIS_FORMAT;
         ZovBuffer bytes;
-        if (int failure = zovReadRest(stream.get(), &bytes))
-            return failure;
+        if (int status = zovReadRest(stream, &bytes))
+            return status;
         int before = 0;
         return decodeFrames(bytes, [&](const ZOV_BITMAP &canvas, int time) {
-            return sender.add(canvas, int(int64_t(time) - std::exchange(before, time)));
+            return sender->add(canvas, int(int64_t(time) - std::exchange(before, time)));
         });
     });
-    return sender.finish(status);
 }
 
 static int appendCoded(const uint8_t *data, size_t size, const WebPPicture *picture)

@@ -1,5 +1,6 @@
 #include "libzov/formats/common/animation.h"
 
+#include "libzov/core/guarded.h"
 #include "libzov/formats/common/lines.h"
 
 #include <algorithm>
@@ -91,4 +92,15 @@ int ZovFrameSender::add(const ZOV_BITMAP &picture, int delay)
     const int status = sink(picture, std::max(delay, 0));
     sent += !status;
     return status;
+}
+
+int zovLoadFrames(
+    const char *path, const ZovFrameSink &sink, const std::function<int(ZOV_STREAM *, ZovFrameSender *)> &send)
+{
+    ZovFrameSender sender(sink);
+    const int status = zovGuarded([&]() -> int {
+        const ZovStreamPtr stream = zovOpenFileForReading(path);
+        return stream ? send(stream.get(), &sender) : ZOV_CANNOT_OPEN;
+    });
+    return sender.hasSent() ? ZOV_OK : status ? status : int(ZOV_CORRUPT);
 }

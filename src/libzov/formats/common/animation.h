@@ -43,11 +43,14 @@ public:
 
     // A status ends the loader's loop: ZOV_CORRUPT for another size or type than the first frame's.
     int add(const ZOV_BITMAP &picture, int delay);
-    // The loader's last step, whatever its status
-    int finish(int status) const { return sent ? ZOV_OK : status ? status : int(ZOV_CORRUPT); }
+    bool hasSent() const { return sent > 0; }
 
 private:
     const ZovFrameSink &sink;
     int sent = 0;
     int width = 0, height = 0, type = 0; // of the first
 };
+
+// A whole loader: `send` reads the opened file. A damaged one is shown as far as it goes.
+int zovLoadFrames(const char *path, const ZovFrameSink &sink,
+    const std::function<int(ZOV_STREAM *stream, ZovFrameSender *sender)> &send);

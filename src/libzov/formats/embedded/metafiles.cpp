@@ -16,6 +16,7 @@ struct Drawing {
     std::unique_ptr<platform::Metafile> metafile; // null for anything else
     const char *kind;
     QSize size; // its own, in pixels
+    bool isCutOff = false;
 };
 
 } // namespace
@@ -40,7 +41,10 @@ static Drawing openDrawing(const QByteArray &data)
     };
     Drawing drawing;
     const bool placeable = longAt(0) == 0x9AC6CDD7;
+    // In words. Many writers count the placeable header too.
+    drawing.isCutOff = 2 * int64_t(longAt(placeable ? 28 : 6)) > data.size();
     if (longAt(40) == 0x464D4520) {
+        drawing.isCutOff = longAt(48) > uint32_t(data.size());
         drawing.kind = "Windows Enhanced metafile";
         drawing.metafile = platform::Metafile::fromEnhanced(data);
     } else {
@@ -82,6 +86,8 @@ static int loadMetafileData(const QByteArray &data, ZOV_LOAD_CONTEXT *ctx)
     const Drawing drawing = openDrawing(data);
     if (!drawing.metafile)
         return ZOV_NOT_THIS_FORMAT;
+    if (drawing.isCutOff)
+        ctx->info.flags |= ZOV_INFO_DAMAGED;
     const QSize size = renderSize(ctx, drawing.size);
     ZOV_IMAGE_HEADER header = zovImageHeader(size.width(), size.height(), 24, drawing.kind);
     header.xDpi = header.yDpi = screenDpi();

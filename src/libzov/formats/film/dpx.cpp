@@ -183,31 +183,16 @@ static void zovYuvToRgbScaled(
     out[2] = clampToByte((y + 1.732445 * (cb - centre)) * 0.25);
 }
 
-// Three samples of ten bits in each word, from its high end, in the order of 4:2:2.
-static void decodeSharedChroma(const DpxFile &file, WordReader words, uint8_t *out)
+// Three samples of ten bits in each word, in the order of 4:2:2.
+static void decodeSharedChroma(const DpxFile &file, WordReader words, bool fromLowEnd, uint8_t *out)
 {
     std::vector<int> samples(2 * size_t(file.width) + 4);
     uint32_t word = 0;
     for (size_t i = 0; i < samples.size(); ++i) {
-        if (i % 3 == 0)
+        const int place = 10 * int(i % 3);
+        if (place == 0)
             word = words.word();
-        samples[i] = int(word >> (22 - 10 * int(i % 3)) & 1023);
-    }
-    for (int x = 0; x < file.width; ++x) {
-        const int *pair = samples.data() + x / 2 * 4;
-        zovYuvToRgbScaled(out + 3 * x, pair[1 + x % 2 * 2], pair[0], pair[2], 512, file.lowCode, file.highCode);
-    }
-}
-
-// The same samples from the low end, in little-endian words whatever the file's order.
-static void decodeCapturedChroma(const DpxFile &file, WordReader words, uint8_t *out)
-{
-    std::vector<int> samples(2 * size_t(file.width) + 4);
-    uint32_t word = 0;
-    for (size_t i = 0; i < samples.size(); ++i) {
-        if (i % 3 == 0)
-            word = words.word();
-        samples[i] = int(word >> (2 + 10 * int(i % 3)) & 1023);
+        samples[i] = int(word >> (fromLowEnd ? 2 + place : 22 - place) & 1023);
     }
     for (int x = 0; x < file.width; ++x) {
         const int *pair = samples.data() + x / 2 * 4;
@@ -217,10 +202,11 @@ static void decodeCapturedChroma(const DpxFile &file, WordReader words, uint8_t 
 
 static void decodeYCbCr(const DpxFile &file, const uint8_t *line, uint8_t *out)
 {
+    // These words are little-endian whatever the file's order.
     if (file.descriptor == CbYCrPacked)
-        return decodeCapturedChroma(file, WordReader(line, file.lineBytes, false), out);
+        return decodeSharedChroma(file, WordReader(line, file.lineBytes, false), true, out);
     if (file.descriptor == CbYCrY && file.bits == 10)
-        return decodeSharedChroma(file, WordReader(line, file.lineBytes, file.isBigEndian), out);
+        return decodeSharedChroma(file, WordReader(line, file.lineBytes, file.isBigEndian), false, out);
     WordReader words(line, file.lineBytes, file.descriptor == CbYCr && file.isBigEndian);
     if (file.descriptor == CbYCr && file.bits == 10) {
         for (int x = 0; x < file.width; ++x) {

@@ -1,5 +1,4 @@
 // Animations of the program Autodesk Animator. Later frames only tell what changes.
-#include "libzov/core/guarded.h"
 #include "libzov/formats/common/animation.h"
 #include "libzov/formats/common/lines.h"
 
@@ -223,19 +222,16 @@ static int zovLoadFli(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     return !status && (index < ctx->imageIndex || movie.isCut) ? int(ZOV_READ_ERROR) : status;
 }
 
-static int sendFrames(const char *path, ZovFrameSender *sender)
+static int sendFrames(ZOV_STREAM *stream, ZovFrameSender *sender)
 {
-    const ZovStreamPtr stream = zovOpenFileForReading(path);
-    if (!stream)
-        return ZOV_CANNOT_OPEN;
     FliMovie movie;
-    if (int status = movie.open(stream.get()))
+    if (int status = movie.open(stream))
         return status;
     // The file ends with a frame that leads back to the first.
     for (int i = 0; i < std::max(movie.frames, 1) && movie.nextFrame(); ++i) {
         ZovScopedBitmap frame;
         const auto read = [&movie](ZOV_STREAM *, ZOV_LOAD_CONTEXT *ctx) { return putFrame(ctx, movie); };
-        if (int status = zovLoadWithReader(stream.get(), read, &frame, nullptr))
+        if (int status = zovLoadWithReader(stream, read, &frame, nullptr))
             return status;
         // A frame whose colours are all grey would be of another type.
         if (int status = zovChangeColorDepth(&frame, nullptr, ZOV_TO_RGB))
@@ -248,8 +244,7 @@ static int sendFrames(const char *path, ZovFrameSender *sender)
 
 int zovLoadAnimationFli(const char *path, const ZovFrameSink &sink)
 {
-    ZovFrameSender sender(sink);
-    return sender.finish(zovGuarded([&] { return sendFrames(path, &sender); }));
+    return zovLoadFrames(path, sink, sendFrames);
 }
 
 static const ZOV_FORMAT rows[] = {

@@ -88,7 +88,8 @@ int zovParseGif(ZOV_STREAM *stream, GifKind kind, size_t keptImages, GifFile *fi
 
     GifImage image;
     // Stray bytes between the blocks are common, and so is a missing trailer.
-    for (int c; (c = getc_unlocked(stream->file)) != EOF && c != ';';) {
+    for (int c; !file->hasEnd && (c = getc_unlocked(stream->file)) != EOF;) {
+        file->hasEnd = c == ';';
         if (c == '!')
             readExtension(stream, &image, file);
         if (c != ',' || !zovReadGifScreen(&image.place, stream))

@@ -36,6 +36,7 @@ struct GifFile {
     std::vector<std::string> comments;
     std::string xmp;
     int64_t unknownBytes = 0; // in extensions
+    bool hasEnd = false;
 };
 
 // XMP stands in a GIF file as plain text, not in blocks. Whoever skips blocks jumps from the text into this

@@ -1,5 +1,4 @@
 // GIF and its two relatives, JIF and HRU.
-#include "libzov/core/guarded.h"
 #include "libzov/formats/common/lines.h"
 #include "libzov/formats/gif/giffile.h"
 #include "libzov/formats/gif/giflzw.h"
@@ -115,6 +114,9 @@ static int parseForLoad(ZOV_STREAM *stream, GifKind kind, ZOV_LOAD_CONTEXT *ctx,
     if (status)
         return status == ZOV_BAD_DATA ? zovLoadRefuse(ctx, "The file holds no picture") : status;
     zovSetFrames(ctx, file->imageCount);
+    // It may have had more frames.
+    if (!file->hasEnd)
+        ctx->info.flags |= ZOV_INFO_DAMAGED;
     ctx->account.addUnknown(file->unknownBytes);
     for (const std::string &comment : file->comments)
         zovAddComment(ctx, comment.c_str());
@@ -203,19 +205,16 @@ static int zovReadHru(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     return status;
 }
 
-static int sendFrames(const char *path, GifKind kind, ZovFrameSender *sender)
+static int sendFrames(ZOV_STREAM *stream, GifKind kind, ZovFrameSender *sender)
 {
-    const ZovStreamPtr stream = zovOpenFileForReading(path);
-    if (!stream)
-        return ZOV_CANNOT_OPEN;
     GifFile file;
-    if (int status = zovParseGif(stream.get(), kind, ZovFrameSender::maxFrames, &file))
+    if (int status = zovParseGif(stream, kind, ZovFrameSender::maxFrames, &file))
         return status;
     ZovAnimationCanvas canvas;
     if (int status = canvas.create(file.width, file.height, stream->size))
         return status;
     for (const GifImage &image : file.images) {
-        if (int status = drawImage(stream.get(), file, image, &canvas))
+        if (int status = drawImage(stream, file, image, &canvas))
             return status;
         if (int status = sender->add(canvas.picture(), image.delay))
             return status;
@@ -225,14 +224,14 @@ static int sendFrames(const char *path, GifKind kind, ZovFrameSender *sender)
 
 int zovLoadAnimationGif(const char *path, const ZovFrameSink &sink)
 {
-    ZovFrameSender sender(sink);
-    return sender.finish(zovGuarded([&] { return sendFrames(path, GifKind::Gif, &sender); }));
+    return zovLoadFrames(path, sink,
+        [](ZOV_STREAM *stream, ZovFrameSender *sender) { return sendFrames(stream, GifKind::Gif, sender); });
 }
 
 int zovLoadAnimationJif(const char *path, const ZovFrameSink &sink)
 {
-    ZovFrameSender sender(sink);
-    return sender.finish(zovGuarded([&] { return sendFrames(path, GifKind::Jif, &sender); }));
+    return zovLoadFrames(path, sink,
+        [](ZOV_STREAM *stream, ZovFrameSender *sender) { return sendFrames(stream, GifKind::Jif, sender); });
 }
 
 static const ZOV_FORMAT rows[] = {

@@ -67,7 +67,7 @@ private:
     float floatNumber();
     bool readPrecision();
     int readCanvasProperties();
-    void readPalette(uint32_t length);
+    void readPalette();
     void readLayerProperties(Layer *layer);
     bool readHierarchy(Layer *layer);
     bool unpackTile(uint64_t position, int pixels, int pixelBytes, uint8_t *target) const;
@@ -79,10 +79,6 @@ private:
     bool isFloat = false, isLinear = false;
     uint64_t pixelsRead = 0, propertiesRead = 0;
 };
-
-} // namespace
-
-namespace {
 
 // The values of levels in one of the two spaces, and back
 class Space {
@@ -189,7 +185,7 @@ int XcfFile::readCanvasProperties()
         if (type == end)
             return ZOV_OK;
         if (type == colorMap) {
-            readPalette(length);
+            readPalette();
             continue;
         }
         ByteReader outer = in;
@@ -206,7 +202,7 @@ int XcfFile::readCanvasProperties()
 }
 
 // The oldest files give a wrong length here, and colours that were never meant.
-void XcfFile::readPalette(uint32_t)
+void XcfFile::readPalette()
 {
     const uint32_t count = in.be32();
     if (version == 0) {

@@ -286,6 +286,9 @@ static int readMerged(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const Document 
     bool packed;
     std::vector<int64_t> starts;
     int status = locateRows(stream, ctx, psd, int64_t(psd.channels) * psd.height, &packed, &starts);
+    // The channels that aren't shown come last.
+    if (!status && starts.back() > stream->size)
+        ctx->info.flags |= ZOV_INFO_DAMAGED;
     for (int plane = 0; plane < ctx->header.planes && !status; ++plane)
         status = readPlane(stream, ctx, psd, plane, packed, &starts[size_t(plane) * psd.height]);
     if (psd.declaresTransparency && ctx->bitmap.type == ZOV_RGBA && isOverWhite(&ctx->bitmap))

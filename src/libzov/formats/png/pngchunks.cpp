@@ -167,8 +167,9 @@ int ChunkParser::parseChunk(std::string_view name, uint32_t size)
 int ChunkParser::run()
 {
     int status = ZOV_OK;
+    bool isWhole = false;
     file->end = zovTell(stream);
-    for (bool ended = false; !ended && !status;) {
+    while (!isWhole && !status) {
         char head[headSize];
         if (!zovSeek(stream, file->end) || zovRead(head, headSize, 1, stream) != 1) {
             status = ZOV_READ_ERROR;
@@ -188,8 +189,11 @@ int ChunkParser::run()
         else
             status = parseChunk(name, size);
         file->end += status ? 0 : extent.size;
-        ended = name == "IEND" || file->end >= stream->size;
+        isWhole = name == "IEND" && !status;
     }
+    // Texts and frames may stand behind the pixels.
+    if (ctx && !isWhole)
+        ctx->info.flags |= ZOV_INFO_DAMAGED;
     metadata.finish(file->colorType == PngGrey || file->colorType == PngGreyAlpha);
     if (file->still.data.empty())
         return status ? status : ZOV_CORRUPT;

@@ -1,5 +1,4 @@
 // PNG pictures and APNG animations.
-#include "libzov/core/guarded.h"
 #include "libzov/formats/common/animation.h"
 #include "libzov/formats/png/pngfile.h"
 
@@ -67,13 +66,10 @@ int zovReadPng(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const char *descriptio
     return status;
 }
 
-static int sendFrames(const char *path, ZovFrameSender *sender)
+static int sendFrames(ZOV_STREAM *stream, ZovFrameSender *sender)
 {
-    const ZovStreamPtr stream = zovOpenFileForReading(path);
-    if (!stream)
-        return ZOV_CANNOT_OPEN;
     PngFile file;
-    if (int status = zovParsePng(stream.get(), &file, nullptr))
+    if (int status = zovParsePng(stream, &file, nullptr))
         return status;
     if (file.frames.empty())
         file.frames.push_back(file.still);
@@ -81,7 +77,7 @@ static int sendFrames(const char *path, ZovFrameSender *sender)
     if (int status = canvas.create(file.still.width, file.still.height, stream->size))
         return status;
     for (const PngImage &frame : file.frames) {
-        if (int status = drawFrame(stream.get(), file, frame, &canvas))
+        if (int status = drawFrame(stream, file, frame, &canvas))
             return status;
         if (int status = sender->add(canvas.picture(), frame.delay))
             return status;
@@ -91,8 +87,7 @@ static int sendFrames(const char *path, ZovFrameSender *sender)
 
 int zovLoadAnimationPng(const char *path, const ZovFrameSink &sink)
 {
-    ZovFrameSender sender(sink);
-    return sender.finish(zovGuarded([&] { return sendFrames(path, &sender); }));
+    return zovLoadFrames(path, sink, sendFrames);
 }
 
 static int loadPng(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)

@@ -363,6 +363,7 @@ static int zovLoadPegs(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
     Chunk chunk;
     PegsFile file;
+    bool isMaya = false;
     if (!readChunk(stream, &chunk) || chunk.name != "FOR4" || readName(stream) != "CIMG")
         return ZOV_NOT_THIS_FORMAT;
     while (readChunk(stream, &chunk) && chunk.name != "FOR4") {
@@ -371,20 +372,23 @@ static int zovLoadPegs(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
             file.minor = zovReadWordBE(stream);
         }
         if (chunk.name == "TBHD") {
-            constexpr uint32_t headerSize = 32; // Maya's have 24
+            constexpr uint32_t headerSize = 32; // Maya's have 24, or 32 with flags that name the channels
             if (chunk.size < headerSize)
                 return ZOV_NOT_THIS_FORMAT;
             file.width = zovReadLongBE(stream);
             file.height = zovReadLongBE(stream);
-            zovSkip(stream, 8);
+            zovSkip(stream, 4);
+            isMaya = zovReadLongBE(stream) & 3;
             file.tileCount = zovReadLongBE(stream);
         }
-        if (chunk.name == "FLDS")
+        if (chunk.name == "FLDS") {
             readPegsFields(stream, chunk.end(), &file);
+            isMaya = false;
+        }
         if (chunk.end() >= stream->size || !zovSeek(stream, chunk.end()))
             return ZOV_NOT_THIS_FORMAT;
     }
-    if (chunk.name != "FOR4" || readName(stream) != "TBMP" || file.width < 1 || file.width > ZOV_MAX_SIDE / 8
+    if (isMaya || chunk.name != "FOR4" || readName(stream) != "TBMP" || file.width < 1 || file.width > ZOV_MAX_SIDE / 8
         || file.height < 1 || file.height > ZOV_MAX_SIDE)
         return ZOV_NOT_THIS_FORMAT;
     std::vector<Tile> tiles;

@@ -273,6 +273,16 @@ static bool lacksPixelTags(const TiffDirectory &directory)
         || std::find_first_of(lost.begin(), lost.end(), needed.begin(), needed.end()) != lost.end();
 }
 
+// What a cut takes of a file besides pixels: the pages behind this one, texts, layers.
+static bool lacksPagesOrTags(
+    const TiffStructure &tiff, const std::vector<uint64_t> &pages, const TiffDirectory &directory)
+{
+    TiffDirectory last, next;
+    const bool goesOn = tiff.readDirectory(pages.back(), &last) && last.next;
+    return !directory.lostTags.empty()
+        || (goesOn && (last.next >= tiff.size() || (tiff.readDirectory(last.next, &next) && next.isCutOff)));
+}
+
 // The usual file of this old kind holds a whole JPEG stream, as scanners of offices wrote it.
 static int readOldJpeg(
     ZOV_STREAM *stream, const TiffStructure &tiff, const TiffDirectory &directory, ZOV_LOAD_CONTEXT *ctx)
@@ -392,6 +402,8 @@ int zovReadTiff(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const char *descripti
     TiffDirectory directory;
     if (!tiff.readDirectory(pages[ctx->imageIndex], &directory))
         return ZOV_READ_ERROR;
+    if (lacksPagesOrTags(tiff, pages, directory))
+        ctx->info.flags |= ZOV_INFO_DAMAGED;
     ctx->info.holds = tiffContentsOf(tiff, directory);
     if (ctx->info.holds & ZOV_HOLDS_RAW)
         ctx->info.flags |= ZOV_INFO_PREVIEW_ONLY;

@@ -1,5 +1,4 @@
 // Icons, cursors and animated cursors.
-#include "libzov/core/guarded.h"
 #include "libzov/formats/common/animation.h"
 #include "libzov/formats/windows/dib.h"
 
@@ -24,7 +23,7 @@ static bool startsWithPng(ZOV_STREAM *stream, int64_t offset)
 }
 
 // Empty when no icon file stands at the stream's position.
-static std::vector<IconEntry> readDirectory(ZOV_STREAM *stream, int *type)
+static std::vector<IconEntry> readDirectory(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, int *type)
 {
     const int64_t start = zovTell(stream);
     const int reserved = zovReadWordLE(stream);
@@ -38,8 +37,11 @@ static std::vector<IconEntry> readDirectory(ZOV_STREAM *stream, int *type)
     for (ByteReader in(directory.data(), directory.size()); !in.atEnd();) {
         const auto side = [&in] { return (in.u8() + 255) % 256 + 1; };
         IconEntry entry = { int(entries.size()), side(), side(), 0, 0 };
-        in.skip(10);
+        in.skip(6);
+        const uint32_t size = in.le32();
         entry.offset = start + in.le32();
+        if (entry.offset + size > stream->size)
+            ctx->info.flags |= ZOV_INFO_DAMAGED;
         if (entry.offset < start + 6 + 16 * count || entry.offset >= stream->size)
             break;
         // The directory's own depth is often 0, and a cursor keeps its hot spot there.
@@ -199,7 +201,7 @@ static int loadOs2Icon(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, int64_t offset
 static int readIconFile(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, int wantedType)
 {
     int type;
-    std::vector<IconEntry> entries = readDirectory(stream, &type);
+    std::vector<IconEntry> entries = readDirectory(stream, ctx, &type);
     const bool isFromOs2 = entries.empty();
     if (isFromOs2)
         entries = readOs2Directory(stream);
@@ -248,7 +250,7 @@ static int readAniFrame(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, int64_t offse
 {
     int type;
     zovSeek(stream, offset);
-    const std::vector<IconEntry> entries = readDirectory(stream, &type);
+    const std::vector<IconEntry> entries = readDirectory(stream, ctx, &type);
     return entries.empty() ? ZOV_NOT_THIS_FORMAT
                            : zovReadIconImage(stream, ctx, entries.front().offset, "Windows Animated Cursor");
 }
@@ -262,22 +264,18 @@ static int zovReadAni(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     return readAniFrame(stream, ctx, frames[std::clamp(ctx->imageIndex, 0, ctx->imageCount - 1)]);
 }
 
-static int sendFrames(const char *path, ZovFrameSender *sender)
+static int sendFrames(ZOV_STREAM *stream, ZovFrameSender *sender)
 {
     constexpr int delay = 100;
-    const ZovStreamPtr stream = zovOpenFileForReading(path);
-    if (!stream)
-        return ZOV_CANNOT_OPEN;
     ZOV_LOAD_PARAMS params;
     zovSetDefaultLoadParams(&params);
     params.icoIn32Bits = 1;
     int status = ZOV_NOT_THIS_FORMAT;
-    for (const int64_t offset : zovScanAniRiff(stream.get())) {
+    for (const int64_t offset : zovScanAniRiff(stream)) {
         ZovScopedBitmap frame;
         const auto readFrame
             = [offset](ZOV_STREAM *from, ZOV_LOAD_CONTEXT *ctx) { return readAniFrame(from, ctx, offset); };
-        if ((status = zovLoadWithReader(stream.get(), readFrame, &frame, &params))
-            || (status = sender->add(frame, delay)))
+        if ((status = zovLoadWithReader(stream, readFrame, &frame, &params)) || (status = sender->add(frame, delay)))
             break;
     }
     return status;
@@ -285,8 +283,7 @@ static int sendFrames(const char *path, ZovFrameSender *sender)
 
 int zovLoadAnimationAni(const char *path, const ZovFrameSink &sink)
 {
-    ZovFrameSender sender(sink);
-    return sender.finish(zovGuarded([&] { return sendFrames(path, &sender); }));
+    return zovLoadFrames(path, sink, sendFrames);
 }
 
 static int zovWriteIco(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)

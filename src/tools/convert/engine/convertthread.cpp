@@ -373,6 +373,7 @@ int ConvertThread::loadPage(const ConvertItem &item, int page, ConvertPage *resu
     ZOV_LOAD_PARAMS &record = params.zovParams;
     record.flags |= ZOV_LOAD_COMMENT | ZOV_LOAD_INFO_TEXTS | ZOV_LOAD_METADATA;
     record.imageIndex = page;
+    record.bestIcon = !settings.allPages && item.page == 0;
     record.progress = stopRequested;
     record.progressData = &stopped;
     // Without its profile a picture has to be in the colours that everybody takes for granted.
@@ -410,7 +411,7 @@ int ConvertThread::loadPage(const ConvertItem &item, int page, ConvertPage *resu
 
     const ZOV_BITMAP &bitmap = result->bitmap;
     const QSize size = firstStep ? uprightSize(*item.info) : QSize(bitmap.width, bitmap.height);
-    const int pageNumber = result->info.info.imageCount > 1 ? page + 1 : -1;
+    const int pageNumber = result->info.info.imageCount > 1 ? std::max(page, result->info.info.selectedImage) + 1 : -1;
     result->report = { { "page", pageNumber }, { "width", size.width() }, { "height", size.height() },
         { "bpp", bitmap.components * bitmap.bitsPerComponent } };
     emit loaded(index, path, result->report, ZOV_OK);

@@ -2,9 +2,42 @@
 
 #include "widgets/notice.h"
 
+#include <QAbstractButton>
 #include <QBoxLayout>
+#include <QLabel>
 #include <QMessageBox>
 #include <QSettings>
+
+// The keys of the buttons around the field and of the fields that are shown before it.
+static QList<QKeySequence> takenLetters(const QWidget *field)
+{
+    QList<QKeySequence> taken;
+    for (const QAbstractButton *button : field->window()->findChildren<QAbstractButton *>()) {
+        if (button->isVisibleTo(field->window()))
+            taken << button->shortcut();
+    }
+    for (const QLabel *label : field->window()->findChildren<QLabel *>()) {
+        if (label->buddy() && label->isVisible() && !field->isAncestorOf(label))
+            taken << QKeySequence::mnemonic(label->text());
+    }
+    return taken;
+}
+
+// Many names of a page begin alike. Of the letters that are free, the first of a word is found best.
+static QString withOwnLetter(const QString &name, const QWidget *field)
+{
+    const QList<QKeySequence> taken = takenLetters(field);
+    for (const bool insideWords : { false, true }) {
+        for (int i = 0; i < name.size(); ++i) {
+            const bool insideWord = i > 0 && name[i - 1].isLetterOrNumber();
+            const QString marked = QString(name).insert(i, '&');
+            if (name[i].isLetterOrNumber() && insideWord == insideWords
+                && !taken.contains(QKeySequence::mnemonic(marked)))
+                return marked;
+        }
+    }
+    return '&' + name;
+}
 
 FieldEditor::FieldEditor(FieldInput *input, QWidget *parent)
     : QWidget(parent)
@@ -29,6 +62,12 @@ void FieldEditor::initField(const QString &key, const QString &fieldName, QSetti
     input->setLabelText(labelText());
 }
 
+void FieldEditor::showEvent(QShowEvent *event)
+{
+    input->setLabelText(labelText());
+    QWidget::showEvent(event);
+}
+
 void FieldEditor::saveSettings(QSettings &settings) const
 {
     if (combo())
@@ -37,7 +76,7 @@ void FieldEditor::saveSettings(QSettings &settings) const
 
 QString FieldEditor::labelText() const
 {
-    const QString caption = labelShown && !name.isEmpty() ? '&' + name : QString();
+    const QString caption = labelShown && !name.isEmpty() ? withOwnLetter(name, this) : QString();
     return required ? caption + " <font color='#ff0000'><b>*</b></font>" : caption;
 }
 

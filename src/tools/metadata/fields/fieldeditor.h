@@ -32,6 +32,7 @@ signals:
 protected:
     FieldEditor(FieldInput *input, QWidget *parent);
     void initField(const QString &key, const QString &fieldName, QSettings &settings);
+    void showEvent(QShowEvent *event) override;
 
     FieldInput *const input;
     bool labelShown = true;

@@ -102,7 +102,7 @@ void DlgComment::write(bool all)
     const bool alsoXmp = MyThumbSettings::instance()->metadataOptions.xmpComment;
     const QPointer<DlgComment> alive = this;
     written = true;
-    const QVector<int> rows = all ? files.rows() : QVector<int>{ ui->photo->currentFile().row() };
+    const QVector<int> rows = (all ? files : ui->photo->currentFile()).rows();
     ItemProcess::setDescriptions(model, rows, description, comment, alsoXmp);
     if (alive && (all || files.count() == 1))
         accept();

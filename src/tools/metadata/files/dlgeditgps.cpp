@@ -35,12 +35,7 @@ DlgEditGps::DlgEditGps(QWidget *parent)
     connect(ui->sbAltitude, QOverload<double>::of(&QDoubleSpinBox::valueChanged), this, [this] { hasAltitude = true; });
     connect(ui->tbCopy, &QToolButton::clicked, this, &DlgEditGps::onCopy);
     connect(ui->tbPaste, &QToolButton::clicked, this, &DlgEditGps::onPaste);
-    connect(ui->pbWrite, &QPushButton::clicked, this, [this] {
-        ItemSelection file;
-        file.setModel(ui->photo->files().model());
-        file.append(ui->photo->currentFile());
-        write(file);
-    });
+    connect(ui->pbWrite, &QPushButton::clicked, this, [this] { write(ui->photo->currentFile()); });
     connect(ui->pbWriteAll, &QPushButton::clicked, this, [this] { write(ui->photo->files()); });
 }
 

@@ -49,12 +49,7 @@ DlgTimestamp::DlgTimestamp(QWidget *parent)
     for (const Row &row : rows)
         connect(row.box, &QCheckBox::toggled, this, &DlgTimestamp::onUpdateDate);
     connect(ui->photo, &PhotoStepper::currentChanged, this, &DlgTimestamp::updateCurrent);
-    connect(ui->pbWrite, &QPushButton::clicked, this, [this] {
-        ItemSelection file;
-        file.setModel(ui->photo->files().model());
-        file.append(ui->photo->currentFile());
-        write(file);
-    });
+    connect(ui->pbWrite, &QPushButton::clicked, this, [this] { write(ui->photo->currentFile()); });
     connect(ui->pbWriteAll, &QPushButton::clicked, this, [this] { write(ui->photo->files()); });
 }
 

@@ -1,7 +1,7 @@
 #include "tools/metadata/files/newdate.h"
 
-#include "core/calendarfields.h"
 #include "image/zovfrontend.h"
+#include "metadata/exif/exiftext.h"
 
 #include <QFileInfo>
 
@@ -23,24 +23,9 @@ FileDates readFileDates(const QString &path)
     ZovFileInfo info;
     if (!ZOV::loadInfo(path, info, true))
         return dates;
-    tm taken = {}, digitized = {}, modified = {};
-    const int found = zovExifGetDates(info.info.metadata, &taken, &digitized, &modified);
-    const struct {
-        int flag;
-        const tm &fields;
-        TimestampParams::Source source;
-    } rows[] = {
-        { ZOV_EXIF_DATE_TAKEN, taken, TimestampParams::ExifTaken },
-        { ZOV_EXIF_DATE_DIGITIZED, digitized, TimestampParams::ExifDigitized },
-        { ZOV_EXIF_DATE_MODIFIED, modified, TimestampParams::ExifModified },
-    };
-    for (const auto &row : rows) {
-        if (found & row.flag) {
-            const tm &fields = row.fields;
-            dates[row.source] = { QDate(fields.tm_year + 1900, fields.tm_mon + 1, fields.tm_mday),
-                QTime(fields.tm_hour, fields.tm_min, fields.tm_sec), Qt::UTC };
-        }
-    }
+    dates[TimestampParams::ExifTaken] = exifDate(info.info.metadata, ZOV_EXIF_DATE_TAKEN);
+    dates[TimestampParams::ExifDigitized] = exifDate(info.info.metadata, ZOV_EXIF_DATE_DIGITIZED);
+    dates[TimestampParams::ExifModified] = exifDate(info.info.metadata, ZOV_EXIF_DATE_MODIFIED);
     return dates;
 }
 

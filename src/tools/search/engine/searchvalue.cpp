@@ -140,18 +140,14 @@ static QVariant exifTagValue(const ZOV_TAG_LIST *tags, int tag)
     return tag ? QVariant() : texts;
 }
 
-static QVariant exifDate(const ZOV_METADATA_BLOCK *blocks, int kind)
+static QVariant exifDay(const ZOV_METADATA_BLOCK *blocks, int kind)
 {
     using Row = SearchFieldTableRow;
-    tm taken, digitized, modified;
-    const int found = zovExifGetDates(blocks, &taken, &digitized, &modified);
-    const int bit = kind == Row::ExifTakenDate ? ZOV_EXIF_DATE_TAKEN
-        : kind == Row::ExifDigitizedDate       ? ZOV_EXIF_DATE_DIGITIZED
-                                               : ZOV_EXIF_DATE_MODIFIED;
-    if (!(found & bit))
-        return {};
-    const tm &date = kind == Row::ExifTakenDate ? taken : kind == Row::ExifDigitizedDate ? digitized : modified;
-    return QDate(date.tm_year + 1900, date.tm_mon + 1, date.tm_mday);
+    const QDateTime date = exifDate(blocks,
+        kind == Row::ExifTakenDate           ? ZOV_EXIF_DATE_TAKEN
+            : kind == Row::ExifDigitizedDate ? ZOV_EXIF_DATE_DIGITIZED
+                                             : ZOV_EXIF_DATE_MODIFIED);
+    return date.isValid() ? date.date() : QVariant();
 }
 
 // ---- The fields ----
@@ -178,7 +174,7 @@ static QVariant metadataValue(const SearchFieldTableRow &row, SearchFileValues &
     case Row::ExifModifiedDate:
     case Row::ExifTakenDate:
     case Row::ExifDigitizedDate:
-        return exifDate(file.information().info.metadata, row.kind);
+        return exifDay(file.information().info.metadata, row.kind);
     case Row::IptcKeywordList:
     case Row::IptcCategoryList:
         return file.iptc().list(row.tag);
