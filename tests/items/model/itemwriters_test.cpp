@@ -138,7 +138,7 @@ private slots:
         QCOMPARE(writeXmpFields(photo, subjects, options(), XmpAlsoIptc), Written::Metadata);
         QCOMPARE(writeCategories(photo, { { addedKeywordsKey, "Places|Lyon" } }, options()), Written::Marks);
         QCOMPARE(embedded("a.jpg", "dc.subject"), "Lyon, 日本");
-        QCOMPARE(embedded("a.jpg", "lr.hierarchicalSubject"), "Places|Lyon");
+        QCOMPARE(embedded("a.jpg", "lr.hierarchicalSubject"), "Places|Lyon, 日本");
         QCOMPARE(iptcKeywordsOf(readEmbeddedMetadata(photo).blocks), QStringList({ "Lyon", "日本" }));
         const QVariantMap removed{ { removedKeywordsKey, QStringList{ "Places|Lyon", "日本" } } };
         QCOMPARE(writeCategories(photo, removed, options()), Written::Marks);
