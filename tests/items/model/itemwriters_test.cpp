@@ -85,6 +85,8 @@ private slots:
         QCOMPARE(writeXmpFields(folder + "a.jpg", { { "dc.title", "Lake" } }, options(), 0), Written::Metadata);
         const QByteArray shared = testing::readFile(folder + "a.xmp");
         makePicture("a.png", 32, 16);
+        // A listing of the folder serves for a moment.
+        QTRY_COMPARE(xmpSidecarPath(folder + "a.jpg", options()), folder + "a.jpg.xmp");
         QCOMPARE(writeMarks(folder + "a.png", { { "xmp.Rating", 2 } }, options()), Written::Marks);
         QCOMPARE(writeMarks(folder + "a.jpg", { { "xmp.Rating", 5 } }, options()), Written::Marks);
         QCOMPARE(onDisk(), "a.jpg a.jpg.xmp a.png a.png.xmp a.xmp");
