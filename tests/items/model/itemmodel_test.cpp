@@ -286,6 +286,21 @@ private slots:
         }
     }
 
+    void theTextFilterFindsWhatIsReadLater()
+    {
+        QImage image(8, 8, QImage::Format_RGB32);
+        for (const char *name : { "c.jpg", "a.jpg", "b.jpg" }) {
+            image.setText("Comment", *name == 'b' ? "Rain" : "Sunset");
+            QVERIFY(image.save(folder + name));
+        }
+        const auto model = opened();
+        model->setTextFilter("sunset");
+        QCOMPARE(rows(*model), "");
+        model->setThumbnailsEnabled(true);
+        model->startLoading();
+        QTRY_COMPARE(rows(*model), "a.jpg c.jpg");
+    }
+
     void comicArchivesAreNotEditedLikeTheirFirstPage()
     {
         QVERIFY(QImage(8, 8, QImage::Format_RGB32).save(folder + "a.jpg"));
