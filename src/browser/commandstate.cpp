@@ -122,8 +122,8 @@ void CommandState::onSelectionChanged(quint32 capabilities)
     enableFor(Subject::SingleFile, { "cmd_export", "cmd_webUpload" });
     enableFor(Subject::FileOnDisk,
         { "cmd_archive", "cmd_changeTime", "cmd_transfer", "cmd_editGPS", "cmd_tagPhoto" });
-    enable(anyItem && onDisk, { "cmd_listing", "cmd_setComment", "cmd_properties" },
-        subject.lacks(Subject::FileOnDisk));
+    enable(
+        anyItem && onDisk, { "cmd_listing", "cmd_setComment", "cmd_properties" }, subject.lacks(Subject::FileOnDisk));
     enableFor(Subject::SeveralFilesOnDisk, { "cmd_compare" });
     enable(parts.files->model()->showsFolder(), { "cmd_newFolder" });
 

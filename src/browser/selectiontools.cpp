@@ -351,7 +351,8 @@ void SelectionTools::nameFaces()
 QString SelectionTools::operationFolder() const
 {
     const ItemModel *model = parts.files->model();
-    const QString shown = model->mode() == ItemModel::ArchiveMode ? folderOfPath(model->archiveFile()) : model->pathname();
+    const QString shown
+        = model->mode() == ItemModel::ArchiveMode ? folderOfPath(model->archiveFile()) : model->pathname();
     return shown.startsWith(':') ? parts.folders->currentPathname() : shown;
 }
 

@@ -12,10 +12,10 @@
 #define ENTRY_COLUMNS "SELECT Images.ImageID, Size, ModifiedDate, Rating, Color, " IS_TAGGED
 
 // The column Content is the one sign that a file was read. It tells what ZovFileInfo::content was then, and in which
-// version of the description; or one of these. Catalogs from before it have none, and tell it by their row in ImagesInfo.
+// version of the description; or one of these. Catalogs from before it have none, and tell it by their row in
+// ImagesInfo.
 enum Content { ToBeReadAgain = -1, NoReading = 0, ReadLongAgo = 1 };
-#define ROW_CONTENT \
-    "ifnull(Content, EXISTS (SELECT 1 FROM ImagesInfo WHERE ImagesInfo.ImageID=Images.ImageID))"
+#define ROW_CONTENT "ifnull(Content, EXISTS (SELECT 1 FROM ImagesInfo WHERE ImagesInfo.ImageID=Images.ImageID))"
 constexpr int contentKinds = 4;
 // Above that stands for a file that is no picture how many formats were known: it may be one of those that came since.
 constexpr int versionsAndKinds = 1 << 16;

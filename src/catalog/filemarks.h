@@ -1,5 +1,5 @@
-// The one judge between a file's stars and label and those of its row. The catalog remembers what both last agreed on: if
-// the row has something else by now, the user has set it here. Marks are packed as by packMarks().
+// The one judge between a file's stars and label and those of its row. The catalog remembers what both last agreed on:
+// if the row has something else by now, the user has set it here. Marks are packed as by packMarks().
 #pragma once
 
 struct FileMarks {
@@ -16,7 +16,8 @@ struct FileMarks {
     int marks = 0;
     Occasion occasion = Read;
     int imported = 0xFFFF; // without the marks that the user doesn't want from files
-    // Those that are written into files. If a row shares none of them, an early version has forgotten where they came from.
+    // Those that are written into files. If a row shares none of them, an early version has forgotten where they came
+    // from.
     int doubtful = 0;
 };
 

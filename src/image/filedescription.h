@@ -9,7 +9,8 @@
 
 // Takes over what the library tells of the file. The blocks may lie in the record or in the bitmap beside it.
 void describeFile(const QString &path, ZOV_FILEINFO &record, const ZOV_METADATA_BLOCK *blocks, ZovFileInfo &info);
-// Lays the sidecar over what the file says itself. A disk that has gone before the sidecar was read leaves the file unread.
+// Lays the sidecar over what the file says itself. A disk that has gone before the sidecar was read leaves the file
+// unread.
 void describeSidecar(const QString &path, ZovFileInfo &info);
 // Pictures that the library leaves to the front end. They have no format's name: the system's word for the file does.
 void describeSvg(const QSize &size, ZovFileInfo &info);

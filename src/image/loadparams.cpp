@@ -94,4 +94,3 @@ void LoadParams::setRawMode(const QString &path, int rawMode, ZOV_LOAD_PARAMS *r
             record->useEmbeddedThumb = 1;
     }
 }
-

@@ -106,7 +106,8 @@ static int loadFromFile(const PictureSource &source, const PictureUse &use, ZOV_
         const int side = qMax(use.box.width(), use.box.height()) * 3 / 2 + 1;
         const QSize whole = needed;
         needed = sizeInBox(whole, { side, side }, use.fillsBox || file.info.xDpi != file.info.yDpi)
-                     .expandedTo({ 1, 1 }).boundedTo(whole);
+                     .expandedTo({ 1, 1 })
+                     .boundedTo(whole);
         if (needed.width() * 2 <= whole.width()) {
             load.zovParams.flags |= ZOV_LOAD_REDUCED;
             load.zovParams.requestedWidth = needed.width();
@@ -151,8 +152,8 @@ int loadPicture(const PictureSource &source, const PictureUse &use, ZOV_BITMAP *
 {
     *picture = {};
     ZovFileInfo loaded = source.info;
-    int status = source.bitmap.isNull() ? loadFromFile(source, use, picture, &loaded)
-                                        : copyHeldPicture(source, use, picture);
+    int status
+        = source.bitmap.isNull() ? loadFromFile(source, use, picture, &loaded) : copyHeldPicture(source, use, picture);
     if (!status && use.squarePixels)
         status = makePixelsSquare(picture);
     if (status)

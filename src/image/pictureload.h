@@ -30,8 +30,8 @@ bool readPictureInfo(const PictureSource &source, const PictureUse &use, ZovFile
 
 // The size in which the picture is shown, after the turn that its orientation asks for.
 QSize uprightSize(const ZovFileInfo &file);
-// The size that gives the picture its shape, where its pixels are higher than wide or the other way round, as those of a
-// fax are. None of them is lost.
+// The size that gives the picture its shape, where its pixels are higher than wide or the other way round, as those of
+// a fax are. None of them is lost.
 QSize sizeInSquarePixels(const QSize &size, int xDpi, int yDpi);
 // A camera's preview of full size may lack a few pixels at the edges.
 bool hasClearlyFewerPixels(const QSize &picture, const QSize &full);

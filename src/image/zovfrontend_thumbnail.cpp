@@ -70,7 +70,8 @@ bool ZOV::LoadThumbnail(
     const QByteArray nativePath = QFile::encodeName(path);
     platform::trace("LOAD BITMAP <%s>\n", nativePath.constData());
     ZOV_LOAD_PARAMS request = params.loadParams.zovParams; // borrows the profile paths
-    request.flags |= ZOV_LOAD_METADATA_TO_INFO; // the bitmap's tell of the thumbnail, which may have got another profile
+    request.flags
+        |= ZOV_LOAD_METADATA_TO_INFO; // the bitmap's tell of the thumbnail, which may have got another profile
     if (!params.fullSize && width > 0 && height > 0)
         request.flags |= ZOV_LOAD_REDUCED;
     request.requestedWidth = width;
@@ -93,8 +94,8 @@ bool ZOV::LoadThumbnail(
         makePixelsSquare(out, height);
     applyInteropProfile(out, params.loadParams);
     zovFreeMetadataBlocks(&out->metadata);
-    // Many readers tell only of the picture that they have chosen for the thumbnail. Those of photos tell of the file, and
-    // photos come in thousands.
+    // Many readers tell only of the picture that they have chosen for the thumbnail. Those of photos tell of the file,
+    // and photos come in thousands.
     const bool tellsOfFile = loaded.info.formatIndex == knownFormatIndex(KnownFormat::Jpeg) || isCameraRawFile(path)
         || loaded.info.flags & ZOV_INFO_UNREAD;
     if (!tellsOfFile && loadInfo(path, info, true))

@@ -312,8 +312,7 @@ bool ViewSaver::hasOnlyEditedTexts() const
     MyBitmapView *view = window->bitmapView();
     const MetadataEdits &edits = view->metadataEdits();
     return window->edits()->undoStack()->isClean() && !edits.isEmpty() && !edits.isCleaned()
-        && window->files()->isFileUnchanged(Patience::UserDecides)
-        && !AppSettings::instance()->showWriteSettings
+        && window->files()->isFileUnchanged(Patience::UserDecides) && !AppSettings::instance()->showWriteSettings
         && !ViewSettings::instance()->saveCopy;
 }
 
@@ -444,8 +443,8 @@ bool ViewSaver::confirmWrite(const Bitmap &bitmap, const Target &target)
     if (target.format < 0)
         return true;
     // What the file has of other programs' notes stays there as long as the file does.
-    const bool hasNotes = target.path == window->currentFilename()
-        && (window->bitmapView()->fileInfo().info.holds & ZOV_HOLDS_DATA);
+    const bool hasNotes
+        = target.path == window->currentFilename() && (window->bitmapView()->fileInfo().info.holds & ZOV_HOLDS_DATA);
     const uint notes = hasNotes ? uint(Loss::SomeMetadata) : 0;
     return ItemProcess::confirmMetadataLoss(window, Loss::ofMetadata(*bitmap.zovBitmap(), target.format) | notes)
         && (!AppSettings::instance()->showWriteSettings

@@ -30,16 +30,10 @@ struct CatalogFixture {
 
     QString path(const QString &name = "Lumora.db") const { return folder.filePath(name); }
 
-    int rate(const QString &filePath, int rating) const
-    {
-        return db->setRating(filePath, rating, 10, date);
-    }
+    int rate(const QString &filePath, int rating) const { return db->setRating(filePath, rating, 10, date); }
 
     // -1 for a file without a row.
-    int ratingOf(const QString &filePath) const
-    {
-        return db->getRating(db->getImageId(filePath));
-    }
+    int ratingOf(const QString &filePath) const { return db->getRating(db->getImageId(filePath)); }
 
     int number(const QByteArray &sql) const
     {

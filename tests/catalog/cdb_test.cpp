@@ -95,9 +95,7 @@ private slots:
         const int id = f.rate("/p/a", 4);
         ZovFileInfo picture, unread;
         picture.setPlainImage(900, 700, 0);
-        const auto store = [&](const ZovFileInfo &info) {
-            f.db->storeFile("/p/a", f.date, 10, nullptr, info, 0);
-        };
+        const auto store = [&](const ZovFileInfo &info) { f.db->storeFile("/p/a", f.date, 10, nullptr, info, 0); };
         const auto sql = [&](const char *statement) { return [&f, statement] { f.db->exec(statement); }; };
         const struct {
             const char *name;

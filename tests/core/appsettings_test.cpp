@@ -160,8 +160,7 @@ private slots:
         away.dbFlag = AppSettings::CustomFolder;
         away.dbFolder = dir.path() + '/';
         const auto rating = [] { return CDB::instance()->getRating(CDB::instance()->getImageId("/p/a")); };
-        const auto rate
-            = [](int stars) { CDB::instance()->setRating("/p/a", stars, 1, QDateTime::currentDateTime()); };
+        const auto rate = [](int stars) { CDB::instance()->setRating("/p/a", stars, 1, QDateTime::currentDateTime()); };
 
         CDB::instance()->open();
         rate(1);

@@ -147,8 +147,9 @@ private slots:
         QVERIFY(writeJpeg(photo, quadrants(32, 32)));
         const Blocks own("<dc:subject><rdf:Bag><rdf:li>old</rdf:li><rdf:li>older</rdf:li></rdf:Bag></dc:subject>"
                          "<dc:creator><rdf:Seq><rdf:li>Ann</rdf:li></rdf:Seq></dc:creator>");
-        const Blocks sidecar("<dc:subject><rdf:Bag><rdf:li>new</rdf:li></rdf:Bag></dc:subject><xmp:Rating>4</xmp:Rating>"
-                             "<dc:title><rdf:Alt><rdf:li xml:lang='x-default'>Title</rdf:li></rdf:Alt></dc:title>");
+        const Blocks sidecar(
+            "<dc:subject><rdf:Bag><rdf:li>new</rdf:li></rdf:Bag></dc:subject><xmp:Rating>4</xmp:Rating>"
+            "<dc:title><rdf:Alt><rdf:li xml:lang='x-default'>Title</rdf:li></rdf:Alt></dc:title>");
         QCOMPARE(writeXmpToFile(photo, own.packet()), 0);
         QVERIFY(writeFile(folder.filePath("photo.xmp"), sidecar.packet()));
         Bitmap bitmap;

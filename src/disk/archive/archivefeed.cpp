@@ -6,7 +6,8 @@
 
 QString ArchiveFeed::take(const QString &entryPath, const std::atomic<bool> &stop)
 {
-    const QString innerPath = entryPath.startsWith(archivePath + '/') ? entryPath.mid(archivePath.size() + 1) : entryPath;
+    const QString innerPath
+        = entryPath.startsWith(archivePath + '/') ? entryPath.mid(archivePath.size() + 1) : entryPath;
     const QMutexLocker lock(&mutex);
     if (const QString file = kept.take(innerPath); !file.isEmpty()) {
         keptBytes -= QFileInfo(file).size();

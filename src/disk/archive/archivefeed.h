@@ -1,5 +1,5 @@
-// Serves many who each want one file of an archive, such as the thumbnails of a list, in one walk: most formats can only
-// be unpacked from their start, and even a ZIP file takes its time to open. Any thread.
+// Serves many who each want one file of an archive, such as the thumbnails of a list, in one walk: most formats can
+// only be unpacked from their start, and even a ZIP file takes its time to open. Any thread.
 #pragma once
 
 #include "disk/archive/archivereader.h"

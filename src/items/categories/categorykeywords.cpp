@@ -74,8 +74,9 @@ void replaceInFiles(QWidget *parentWidget, const QList<KeywordChange> &changes)
         return writeKeywords(changes, {});
     writeKeywords(changes, [=](int files) {
         return confirmWarning(parentWidget, CategoryManager::tr("Category"),
-            CategoryManager::tr("%n file(s) have the old category as a keyword, which brings it back when they are read "
-                                "again.\n\nDo you want to replace it in the files, too?",
+            CategoryManager::tr(
+                "%n file(s) have the old category as a keyword, which brings it back when they are read "
+                "again.\n\nDo you want to replace it in the files, too?",
                 nullptr, files));
     });
 }
@@ -85,9 +86,8 @@ QHash<int, QString> keywordsBelow(const QList<int> &tagIds)
     QHash<int, QString> keywords;
     for (int id : tagIds) {
         if (CategoryNode *node = CategoryManager::instance()->nodeOfCategory(id))
-            node->forEach([&](const CategoryNode *below) {
-                keywords[below->tagId] = below->hidden ? QString() : below->path();
-            });
+            node->forEach(
+                [&](const CategoryNode *below) { keywords[below->tagId] = below->hidden ? QString() : below->path(); });
     }
     return keywords;
 }
@@ -107,8 +107,9 @@ void askAndRemoveFromFiles(QWidget *parentWidget, const QString &title, const QH
 {
     writeKeywords(changesOf(deleted, [](int) { return QString(""); }), [=](int files) {
         return confirmWarning(parentWidget, title,
-            CategoryManager::tr("%n file(s) have the category as a keyword, and keep it. \"Update catalog from files\" "
-                                "would bring the category back.\n\nDo you want to remove the keyword from the files, too?",
+            CategoryManager::tr(
+                "%n file(s) have the category as a keyword, and keep it. \"Update catalog from files\" "
+                "would bring the category back.\n\nDo you want to remove the keyword from the files, too?",
                 nullptr, files));
     });
 }

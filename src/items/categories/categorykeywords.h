@@ -1,5 +1,5 @@
-// Categories that stand as keywords in the user's files. Where one gets another name or place, the files follow: the old
-// keyword would bring the former category back when they are read again. GUI thread.
+// Categories that stand as keywords in the user's files. Where one gets another name or place, the files follow: the
+// old keyword would bring the former category back when they are read again. GUI thread.
 #pragma once
 
 #include "catalog/catalogrows.h"

@@ -50,8 +50,8 @@ void CatalogFolderProcess::runUnder(QDialog *progress)
 static bool lacksRow(const ItemData *item)
 {
     return !item->isDir() && !item->isParentEntry() && CDB::instance()->isConnected()
-        && CDB::instance()->getImageId(item->filePath()) < 0
-        && catalogSettings().isPathAllowed(item->folderPath()) && QFileInfo(item->filePath()).isReadable();
+        && CDB::instance()->getImageId(item->filePath()) < 0 && catalogSettings().isPathAllowed(item->folderPath())
+        && QFileInfo(item->filePath()).isReadable();
 }
 
 void CatalogFolderProcess::loadItems(ThumbLoaderThread &loader, const QVector<ItemData *> &items)

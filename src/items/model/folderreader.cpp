@@ -31,8 +31,8 @@ static void markCompanions(const ItemModel::Items &items)
         if (isBackup(item->fileName())) {
             // What is left of a photo that has gone stays in sight.
             const QStringList originals = originalsOf(item->fileName().toLower());
-            item->setIsCompanion(std::any_of(originals.begin(), originals.end(),
-                [&](const QString &original) { return files.contains(original); }));
+            item->setIsCompanion(std::any_of(
+                originals.begin(), originals.end(), [&](const QString &original) { return files.contains(original); }));
             continue;
         }
         const QString extension = item->suffix().toLower();
@@ -184,13 +184,11 @@ ItemQuestion openingQuestion(
 
 void applyCatalog(const ItemModel::Items &items, const QString &folder, bool recursive)
 {
-    const QHash<QString, CatalogEntry> rows
-        = CDB::instance()->getFolderImages(folder, recursive);
+    const QHash<QString, CatalogEntry> rows = CDB::instance()->getFolderImages(folder, recursive);
     if (rows.isEmpty())
         return;
     for (ItemData *item : items) {
-        const auto row = rows.constFind(
-            recursive ? item->filePath() : item->fileName());
+        const auto row = rows.constFind(recursive ? item->filePath() : item->fileName());
         if (row == rows.constEnd() || item->isParentEntry())
             continue;
         item->applyCatalogRow(*row);

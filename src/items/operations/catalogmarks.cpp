@@ -107,9 +107,7 @@ MarksToSend::MarksToSend(const QList<FileOperation::FileBase *> &files)
         const QString path = file->filePath();
         if (!file->isDir()) {
             const int imageId = file->imageId();
-            images.push_back({ file, path,
-                imageId > 0 ? imageId
-                            : catalog->getImageId(path) });
+            images.push_back({ file, path, imageId > 0 ? imageId : catalog->getImageId(path) });
             continue;
         }
         const auto entries = catalog->getFolderImages(path, true);

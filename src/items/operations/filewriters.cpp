@@ -53,7 +53,8 @@ static Written rewriteFile(
     return write() ? success : Written::Failed;
 }
 
-// For what belongs into the file itself, also where the user has sidecars for the rest. A sidecar that repeats it follows.
+// For what belongs into the file itself, also where the user has sidecars for the rest. A sidecar that repeats it
+// follows.
 static bool changeFile(const QString &path, const MetadataChange &change, int flags = 0)
 {
     MetadataUpdateOptions options = MyThumbSettings::instance()->metadataOptions;
@@ -386,8 +387,7 @@ Written rotateExifThumbnail(const QString &path, int angle)
     const bool isJpeg = hasFormatOnDisk(path, KnownFormat::Jpeg);
     if (isJpeg && !zovExifGetThumbnailSize(readEmbeddedMetadata(path).blocks, &width, &height))
         return Written::Nothing;
-    const auto rotate = [&] {
-        return isJpeg && zovJpegRotateExifThumbnail(QFile::encodeName(path).constData(), angle) == 0;
-    };
+    const auto rotate
+        = [&] { return isJpeg && zovJpegRotateExifThumbnail(QFile::encodeName(path).constData(), angle) == 0; };
     return rewriteFile(path, false, rotate, Written::Picture);
 }

@@ -126,7 +126,8 @@ QString templateImageField(int id, const TemplateData &data)
 {
     if (id == FieldFormat || id == FieldFormatName) {
         const ZOV_FILEINFO *info = data.imageInfo();
-        return data.flags & TemplateData::IsFolder ? QString() : formatText(info ? info->formatName : nullptr, data.path);
+        return data.flags & TemplateData::IsFolder ? QString()
+                                                   : formatText(info ? info->formatName : nullptr, data.path);
     }
     if (id == FieldColorModel || id == FieldCompression)
         return codingField(id, data.imageInfo());

@@ -138,7 +138,8 @@ void ThumbJob::makeFileThumbnail()
     ZovFileInfo &info = result->info;
     info.clear();
     ZovScopedBitmap bitmap;
-    const bool made = ThumbnailMaker(*settings, loadSize, cancelled).createThumbnail(path, archive.get(), &bitmap, info);
+    const bool made
+        = ThumbnailMaker(*settings, loadSize, cancelled).createThumbnail(path, archive.get(), &bitmap, info);
     failed = !made && cancelled;
     if (failed)
         return;
@@ -267,8 +268,8 @@ std::shared_ptr<ThumbLoadResult> ThumbJob::finish()
     if (failed)
         return nullptr;
     if (unturnedInfo)
-        catalog->storeFile(listedPath, modified, fileSize, encodedThumbnail ? &*encodedThumbnail : nullptr, *unturnedInfo,
-            int(ItemData::loadFlagsToItemFlags(result->metadataKinds)));
+        catalog->storeFile(listedPath, modified, fileSize, encodedThumbnail ? &*encodedThumbnail : nullptr,
+            *unturnedInfo, int(ItemData::loadFlagsToItemFlags(result->metadataKinds)));
     settleMarks();
     if (!note.isEmpty() && result->imageId > 0) {
         receiveMarks(note, result->imageId);

@@ -94,8 +94,8 @@ private:
 
     FileRow row;
     bool isShown = false;
-    bool mustRead = true;             // what the catalog has won't do
-    bool thumbnailStays = false;      // that in the catalog
+    bool mustRead = true;                 // what the catalog has won't do
+    bool thumbnailStays = false;          // that in the catalog
     std::optional<FileMarks> marksInFile; // when it has been read
     QByteArray storedThumbnail;
     QByteArray note; // marks that came with a new file

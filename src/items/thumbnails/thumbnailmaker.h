@@ -46,8 +46,8 @@ public:
     // Once `cancelled` is set, loads are cut short and fail.
     ThumbnailMaker(const ThumbnailSettings &settings, const QSize &box, const std::atomic<bool> &cancelled);
 
-    // With an archive, `path` names an entry of it. Not yet turned upright. The information is what ZOV::loadInfo() tells,
-    // also when there is no thumbnail.
+    // With an archive, `path` names an entry of it. Not yet turned upright. The information is what ZOV::loadInfo()
+    // tells, also when there is no thumbnail.
     bool createThumbnail(const QString &path, ArchiveFeed *archive, ZOV_BITMAP *out, ZovFileInfo &info) const;
     // The beginning of a file that the user's settings call a text. It is drawn anew each time: the catalog would keep
     // it when they say otherwise.

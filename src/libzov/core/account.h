@@ -1,4 +1,5 @@
-// How a reader accounts for all that it finds in a file, so that nobody deletes or replaces the file for its picture alone.
+// How a reader accounts for all that it finds in a file, so that nobody deletes or replaces the file for its picture
+// alone.
 #pragma once
 
 #include "libzov/core/stream.h"

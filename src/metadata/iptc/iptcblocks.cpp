@@ -56,8 +56,7 @@ bool storeIptcRecord(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, bool kee
     return true;
 }
 
-bool writeIptcMetadata(
-    ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, int mode, bool keepUtf8, bool withXmpKeywords)
+bool writeIptcMetadata(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, int mode, bool keepUtf8, bool withXmpKeywords)
 {
     IptcRecord stored(*record);
     if (mode == XmpAndIptc)

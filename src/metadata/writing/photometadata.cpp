@@ -86,9 +86,9 @@ static bool readWithExifTool(const QString &path, ZOV_METADATA_BLOCK **blocks)
     const ZOV_METADATA_BLOCK *resources = zovFindMetadataBlock(*blocks, ZOV_BLOCK_PHOTOSHOP);
     if (!resources && iptc.isEmpty())
         return true;
-    const std::vector<uint8_t> block = zovReplaceIptcRecords(resources ? resources->data : nullptr,
-        resources ? size_t(resources->size) : 0, reinterpret_cast<const uint8_t *>(iptc.constData()),
-        size_t(iptc.size()));
+    const std::vector<uint8_t> block
+        = zovReplaceIptcRecords(resources ? resources->data : nullptr, resources ? size_t(resources->size) : 0,
+            reinterpret_cast<const uint8_t *>(iptc.constData()), size_t(iptc.size()));
     return zovSetMetadataBlock(blocks, ZOV_BLOCK_PHOTOSHOP, block.data(), block.size()) == 0;
 }
 
@@ -153,8 +153,8 @@ static void carryIptc(const EditedMetadata &before, const EditedMetadata &after,
     IptcRecord former, now, record;
     readIptcRecord(after.blocks, &now, IptcUtf8);
     const QByteArrayList keywords = iptcValues(&now, IptcKeywords);
-    const bool asPaths
-        = std::any_of(keywords.begin(), keywords.end(), [](const QByteArray &keyword) { return keyword.contains('|'); });
+    const bool asPaths = std::any_of(
+        keywords.begin(), keywords.end(), [](const QByteArray &keyword) { return keyword.contains('|'); });
     // New IPTC data begin with what XMP tells.
     const auto read = [&](const ZOV_METADATA_BLOCK *blocks, IptcRecord *texts) {
         if (zovIptcHasBlock(blocks))
@@ -255,9 +255,9 @@ private:
     EditedMetadata own;
     const Sidecar sidecar;
     EditedMetadata before, after; // what counts
-    bool isJoined = false; // `before` tells what the sidecar says
-    bool tellsOwn = false; // it is what the file says, and nothing more
-    bool isWhole = true;   // else a format had no room for some of it
+    bool isJoined = false;        // `before` tells what the sidecar says
+    bool tellsOwn = false;        // it is what the file says, and nothing more
+    bool isWhole = true;          // else a format had no room for some of it
 };
 
 } // namespace
@@ -406,8 +406,7 @@ bool PhotoChange::writeSidecar()
     });
 }
 
-bool changeMetadata(
-    const QString &path, const MetadataChange &change, const MetadataUpdateOptions &options, int flags)
+bool changeMetadata(const QString &path, const MetadataChange &change, const MetadataUpdateOptions &options, int flags)
 {
     // A raw file and its JPEG may have shared a sidecar so far, and the second one must find what the first has left.
     static QMutex shots[64];

@@ -27,7 +27,7 @@ enum MetadataWriteFlag {
 };
 
 // Lays the change over what the file holds and over what its sidecar repeats, or over the sidecar alone where the
-// options want one. Nothing else moves; a new sidecar begins with all that counts. What reads so already stays as it is.
-// False also when IPTC data found no place and XMP doesn't tell them.
+// options want one. Nothing else moves; a new sidecar begins with all that counts. What reads so already stays as it
+// is. False also when IPTC data found no place and XMP doesn't tell them.
 bool changeMetadata(
     const QString &path, const MetadataChange &change, const MetadataUpdateOptions &options, int flags = 0);

@@ -15,12 +15,12 @@ struct Sidecar {
 };
 
 // The one that speaks for this picture. None for a kind of file whose sidecars are switched off.
-Sidecar sidecarOf(const QString &picture,
-    const MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions);
+Sidecar sidecarOf(
+    const QString &picture, const MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions);
 
 // Where its next change goes. Empty when this file is to have none: only pictures and films get them. A sidecar that
-// exists keeps its spelling. "a.xmp" belongs to the raw file of that name or to a picture that is alone; the JPEG beside
-// the raw file has "a.jpg.xmp".
+// exists keeps its spelling. "a.xmp" belongs to the raw file of that name or to a picture that is alone; the JPEG
+// beside the raw file has "a.jpg.xmp".
 QString xmpSidecarPath(const QString &picture, const MetadataUpdateOptions &options);
 
 // What names the picture that a sidecar belongs to says nothing about any other, nor about the picture itself. True

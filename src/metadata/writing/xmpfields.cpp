@@ -215,8 +215,7 @@ int colorLabelOf(const XmpMetadata &xmp, const MetadataUpdateOptions &options)
 bool writeXmpFieldsToFile(
     const QString &path, const QVariantMap &fields, int flags, const MetadataUpdateOptions &options)
 {
-    const auto change
-        = [&](ZOV_METADATA_BLOCK **blocks) { return applyXmpFields(blocks, fields, flags, options); };
+    const auto change = [&](ZOV_METADATA_BLOCK **blocks) { return applyXmpFields(blocks, fields, flags, options); };
     int writing = WriteAllowedBlocks;
     if (flags & XmpWherePossible)
         writing |= WriteWherePossible;

@@ -159,8 +159,7 @@ void writeKeywords(XmpPacket &packet, const QStringList &keywords, const QString
 
     for (const QString &keyword : keywords) {
         const QString leaf = xmp::leafOf(keyword);
-        if (leaf.isEmpty()
-            || (former.contains(keyword) && (subjects.contains(leaf) || paths.contains(keyword))))
+        if (leaf.isEmpty() || (former.contains(keyword) && (subjects.contains(leaf) || paths.contains(keyword))))
             continue;
         if (!subjects.contains(leaf))
             subjects.append(leaf);

@@ -29,8 +29,8 @@ QStringList shownIptcTexts(const ZOV_METADATA_BLOCK *blocks, int dataset);
 bool iptcHasXmpMapping(int dataset);
 // The IPTC data that count beside a sidecar: what its packet tells in other words than the file's own, or has cleared.
 // False when that is nothing.
-bool overlayIptc(const platform::XmpPacket &own, const platform::XmpPacket &sidecar, bool hierarchicalKeywords,
-    ZOV_IPTC *record);
+bool overlayIptc(
+    const platform::XmpPacket &own, const platform::XmpPacket &sidecar, bool hierarchicalKeywords, ZOV_IPTC *record);
 
 // For a UTF-8 record that was built from the list's XMP and is to replace its IPTC block: a dataset that XMP
 // did not hold and that is still empty takes the value of that block.

@@ -5,8 +5,8 @@
 
 namespace xmp {
 
-// Adds what the packet doesn't tell. A list that it has counts whole, and so do keywords, label and faces in the words of
-// other programs. An empty property hides one that was cleared.
+// Adds what the packet doesn't tell. A list that it has counts whole, and so do keywords, label and faces in the words
+// of other programs. An empty property hides one that was cleared.
 void complete(platform::XmpPacket &packet, const platform::XmpPacket &lower);
 
 enum class Carry {
@@ -19,7 +19,8 @@ enum class Carry {
 bool carryChange(const platform::XmpPacket &before, const platform::XmpPacket &after, platform::XmpPacket &target,
     Carry carry = Carry::All);
 
-// What has gone between two packets, but would come back from the lower one, gets an empty property in the upper one. True when one did.
+// What has gone between two packets, but would come back from the lower one, gets an empty property in the upper one.
+// True when one did.
 bool hideCleared(const platform::XmpPacket &before, const platform::XmpPacket &after, const platform::XmpPacket &lower,
     platform::XmpPacket &upper);
 

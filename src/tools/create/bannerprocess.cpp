@@ -66,7 +66,8 @@ static QSize bandOf(const QSize &picture, const BannerProcess::Params &params)
     return QSize(turned.width(), int(qint64(turned.height()) * params.size / 100));
 }
 
-static constexpr int raise = 15; // of the text's box, in percent of the band: most letters have nothing below their line
+static constexpr int raise
+    = 15; // of the text's box, in percent of the band: most letters have nothing below their line
 
 static int marginOf(const QSize &band, const BannerProcess::Params &params)
 {
@@ -82,8 +83,8 @@ QFont BannerProcess::fontFor(const QSize &picture, const Params &params)
     // A chosen one, too, is no larger than its band has room for.
     const QSize room(band.width() - 2 * marginOf(band, params), band.height() * (100 - raise) / 100);
     const QSize text = QFontMetrics(font).boundingRect(QRect(), Qt::AlignLeft, params.text).size();
-    const double scale = qMin(
-        double(room.width()) / qMax(text.width(), 1), double(room.height()) / qMax(text.height(), 1));
+    const double scale
+        = qMin(double(room.width()) / qMax(text.width(), 1), double(room.height()) / qMax(text.height(), 1));
     if (scale < 1)
         font.setPixelSize(qMax(1, int(QFontInfo(font).pixelSize() * scale)));
     return font;

@@ -236,8 +236,8 @@ void DlgContactSheet::createSheets()
     output.fileNameTemplate = ui->leFilename->text();
     const PictureSources pictures = ui->wFilelist->pictures();
     const bool besideFiles = ui->rbSrcFolder->isChecked() && !pictures.isEmpty();
-    output.outputFolder = besideFiles ? TemporaryFileList::instance()->folderForResults(pictures.first().path)
-                                      : ui->wFolder->folder();
+    output.outputFolder
+        = besideFiles ? TemporaryFileList::instance()->folderForResults(pictures.first().path) : ui->wFolder->folder();
     output.formatIndex = zovGetFormatIndexByName(format());
     output.saveSettings = saveSettings;
     if (!askDisk([output] { return QDir().mkpath(output.outputFolder); }))

@@ -101,8 +101,8 @@ QImage DlgWallpaper::compose(const QSize &desktop) const
 {
     const auto position = WallpaperPosition(qMax(ui->cbPosition->currentIndex(), 0));
     const bool isScaled = position >= WallpaperPosition::Stretch;
-    return composeWallpaper(isScaled && !drawing.isNull() ? drawing : source, inPixels(desktop), position,
-        ui->cpBackColor->currentColor());
+    return composeWallpaper(
+        isScaled && !drawing.isNull() ? drawing : source, inPixels(desktop), position, ui->cpBackColor->currentColor());
 }
 
 void DlgWallpaper::updatePreview()

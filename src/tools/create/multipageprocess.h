@@ -12,7 +12,8 @@ class LoadMultiPageProcess : public CreationProcess {
     Q_OBJECT
 
 public:
-    // Makes thumbnails for the entries that have none. With `allPages`, a file's entry becomes one for each of its pages.
+    // Makes thumbnails for the entries that have none. With `allPages`, a file's entry becomes one for each of its
+    // pages.
     LoadMultiPageProcess(const QList<PageEntry> &entries, bool allPages);
 
     QList<PageEntry> pages;

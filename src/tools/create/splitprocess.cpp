@@ -27,8 +27,7 @@ QSize SplitParams::tileCount(const QSize &picture) const
         : QSize(ceilDivided(picture.width(), tile.width()), ceilDivided(picture.height(), tile.height()));
 }
 
-SplitProcess::SplitProcess(
-    const PictureSources &pictures, const SplitParams &params, const SaveSettings &saveSettings)
+SplitProcess::SplitProcess(const PictureSources &pictures, const SplitParams &params, const SaveSettings &saveSettings)
     : pictures(pictures)
     , params(params)
     , saveSettings(saveSettings)

@@ -64,8 +64,8 @@ private:
 
     std::unique_ptr<Ui::DlgPrint> ui;
     const std::shared_ptr<Printer> printer; // a job may outlast the dialog
-    const PictureSources allPages; // of all files
-    PictureSources sources;        // those to print
+    const PictureSources allPages;          // of all files
+    PictureSources sources;                 // those to print
     const bool hasLayout;                // several of them may share a sheet
     PrintOptions options;
     double unit = 1; // points in the user's unit of length

@@ -130,8 +130,7 @@ int countReduced(const PrintOptions &options, const PictureSources &pictures, Lo
     return reduced;
 }
 
-PrintResult printPictures(
-    Printer &printer, const PrintOptions &options, const PictureSources &pictures, LongWork &work)
+PrintResult printPictures(Printer &printer, const PrintOptions &options, const PictureSources &pictures, LongWork &work)
 {
     PrintResult result;
     const QString pdf = printer.pdfFile();

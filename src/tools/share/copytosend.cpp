@@ -19,8 +19,8 @@ CopyResult writeCopyToSend(
         && zovResizeFit(record, nullptr, box.width(), box.height(), ZOV_FIT_KEEP_RATIO, ZOV_RESIZE_LANCZOS) != ZOV_OK)
         return CopyResult::NotSaved;
     const bool becomesPng = !formatName && !zovFormatIsWritable(info.formatIndex());
-    const int format = formatName || becomesPng ? zovGetFormatIndexByName(formatName ? formatName : "png")
-                                                : info.formatIndex();
+    const int format
+        = formatName || becomesPng ? zovGetFormatIndexByName(formatName ? formatName : "png") : info.formatIndex();
     const SaveSettings &settings = LoadOptions::instance()->saveSettings;
     const bool saved = copy.open()
         && ZOV::saveWithSettings(copy.fileName(), platform::WriteAs::ownFile(), record, format, settings) == ZOV_OK;

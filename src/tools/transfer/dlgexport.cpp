@@ -136,8 +136,7 @@ bool DlgExport::init(const PictureSource &picture, uint knownLosses)
 bool DlgExport::showSource(const PictureSource &picture)
 {
     MyBitmapView *source = ui->spreview->view(), *result = ui->dpreview->view();
-    const Bitmap shown
-        = picture.bitmap.isNull() ? askForPicture(picture, { LoadColors::OfTheFile }) : picture.bitmap;
+    const Bitmap shown = picture.bitmap.isNull() ? askForPicture(picture, { LoadColors::OfTheFile }) : picture.bitmap;
     if (shown.isNull())
         return false;
     source->setBitmap(fileName, shown, ZovFileInfo());

@@ -224,8 +224,7 @@ bool DlgImportThread2::writeKeywords(const QString &path) const
     MetadataUpdateOptions target = options;
     target.exportFlags = MetadataUpdateOptions::ExportXmp | MetadataUpdateOptions::ExportIptc;
     // A film has its categories in the catalog alone. Into a raw file ExifTool writes them.
-    return writeXmpFieldsToFile(
-        path, fields, XmpAlsoIptc | (isCameraRawFile(path) ? 0 : XmpWherePossible), target);
+    return writeXmpFieldsToFile(path, fields, XmpAlsoIptc | (isCameraRawFile(path) ? 0 : XmpWherePossible), target);
 }
 
 void DlgImportThread2::assignCategories(const QVector<Transfer> &files, LongWork &work)
@@ -253,8 +252,7 @@ void DlgImportThread2::assignCategories(const QVector<Transfer> &files, LongWork
     for (const auto &[path, facts, info] : arrived) {
         int imageId = -1;
         for (int tagId : qAsConst(categories))
-            imageId = catalog->assignTag(path,
-                tagId, QDateTime::fromMSecsSinceEpoch(facts.modified), facts.size);
+            imageId = catalog->assignTag(path, tagId, QDateTime::fromMSecsSinceEpoch(facts.modified), facts.size);
         // When the file is read, its keywords don't become categories once more.
         noteMarksInFile(imageId, info, keywords, options);
         if (imageId <= 0 && !notStamped.contains(path))

@@ -33,9 +33,9 @@ bool MyFolderEdit::checkFolder()
         return true;
     const QPointer<QWidget> alive = this;
     showMessage(window(), tr("Error"),
-        folder().isEmpty() ? tr("You need to choose an output folder.")
-                           : tr("\"%1\" does not tell where that folder lies. Enter its whole path, or choose it.")
-                                 .arg(edit->text()));
+        folder().isEmpty()
+            ? tr("You need to choose an output folder.")
+            : tr("\"%1\" does not tell where that folder lies. Enter its whole path, or choose it.").arg(edit->text()));
     if (alive)
         setFocus();
     return false;

@@ -35,6 +35,6 @@ struct BookmarkNode {
     QString pathname;
     BookmarkNode *parent = nullptr;
     std::vector<std::unique_ptr<BookmarkNode>> children;
-    bool listed = false; // the subfolders on the disk are or become children
+    bool listed = false;        // the subfolders on the disk are or become children
     bool hasSubFolders = false; // on the disk
 };

@@ -211,7 +211,8 @@ void BookmarksModel::fetchMore(const QModelIndex &parent)
                 = hasSubFolders;
         endInsertRows();
     };
-    askDiskAside(nullptr, this, 0, [path] { return readSubFolders(path); }, take);
+    askDiskAside(
+        nullptr, this, 0, [path] { return readSubFolders(path); }, take);
 }
 
 int BookmarksModel::columnCount(const QModelIndex &parent) const

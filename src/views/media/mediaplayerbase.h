@@ -90,7 +90,7 @@ private:
     QWidget *playbar = nullptr;
     qint64 duration = 0;
     bool isFilm = false;
-    bool wasClicked = false; // the medium; Space plays it from then on
+    bool wasClicked = false;                      // the medium; Space plays it from then on
     std::unique_ptr<platform::ScreenOn> screenOn; // while a film plays
     bool playbarVisible = true;
 };

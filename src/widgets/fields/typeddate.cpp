@@ -92,8 +92,9 @@ void markUnreadable(QLineEdit *field, const QString &reason)
 
 void setDateReader(QLineEdit *field, DateReader reader)
 {
-    QObject::connect(field, &QLineEdit::textChanged, field,
-        [=](const QString &text) { markUnreadable(field, reader(text).isNull() ? noDateText(text, reader) : QString()); });
+    QObject::connect(field, &QLineEdit::textChanged, field, [=](const QString &text) {
+        markUnreadable(field, reader(text).isNull() ? noDateText(text, reader) : QString());
+    });
     QObject::connect(field, &QLineEdit::editingFinished, field, [=] {
         const QString text = field->text(), date = reader(text);
         if (field->isModified() && !date.isNull() && date != text)

@@ -204,8 +204,9 @@ private slots:
 
         // An earlier version may have taken nothing from the file, but what the user has set there stays.
         for (const char *read : { "read", "list" }) {
-            QTest::addRow("missed: %s", read) << QString("file rating=2 flat=A; read; forget all; %1").arg(read) << "2/0/A"
-                                              << "2//A//";
+            QTest::addRow("missed: %s", read)
+                << QString("file rating=2 flat=A; read; forget all; %1").arg(read) << "2/0/A"
+                << "2//A//";
             QTest::addRow("set long ago: %s", read)
                 << QString("file rating=2 flat=A; read; rate 5; tick Pets; untick A; forget origin; %1").arg(read)
                 << "5/0/Pets"

@@ -95,7 +95,8 @@ private slots:
     void placeholdersTellWhatXmpHolds()
     {
         for (int mode : { IptcAndXmp, XmpOnly, XmpAndIptc }) {
-            Blocks blocks("<dc:description><rdf:Alt><rdf:li xml:lang='x-default'>Rome</rdf:li></rdf:Alt></dc:description>");
+            Blocks blocks(
+                "<dc:description><rdf:Alt><rdf:li xml:lang='x-default'>Rome</rdf:li></rdf:Alt></dc:description>");
             QVERIFY(write(blocks, {}, { { caption, "Trip {IPTC:Caption}" } }, mode));
             QCOMPARE(XmpMetadata(blocks.head).value("dc.description"), "Trip Rome");
         }

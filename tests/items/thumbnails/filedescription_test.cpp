@@ -37,7 +37,8 @@ class FileDescriptionTest : public QObject {
             item.comment(), profile };
         for (int number : { info.width, info.height, int(info.xDpi), int(info.yDpi), int(info.bitsPerComponent),
                  int(info.components), int(info.colorModel), int(info.compression), info.imageCount,
-                 int(item.flags() & (ItemData::HasExif | ItemData::HasXmp | ItemData::HasIptc | ItemData::HasIccProfile)) })
+                 int(item.flags()
+                     & (ItemData::HasExif | ItemData::HasXmp | ItemData::HasIptc | ItemData::HasIccProfile)) })
             texts.append(QString::number(number));
         return texts.join(' ');
     }

@@ -130,9 +130,8 @@ private slots:
             QVERIFY(testing::writeFile(path, noise));
             for (int format = 0; format < zovGetNumberOfFormats(); ++format) {
                 ZOV_FILEINFO info;
-                const int status
-                    = zovGetFileInformation(
-                        QFile::encodeName(path), format, ZOV_LOAD_BY_EXTENSION_ONLY | ZOV_LOAD_ACCOUNT, &info);
+                const int status = zovGetFileInformation(
+                    QFile::encodeName(path), format, ZOV_LOAD_BY_EXTENSION_ONLY | ZOV_LOAD_ACCOUNT, &info);
                 if (!status && (info.holds & ZOV_HOLDS_NO_MORE))
                     fooled.append(zovGetFormatName(format));
                 zovFreeFileInformation(&info);

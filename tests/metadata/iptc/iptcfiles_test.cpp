@@ -6,8 +6,8 @@
 #include "metadata/exiftool/exiftool.h"
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/xmp/iptcxmpmap.h"
-#include "tests/support/imagelibrary.h"
 #include "tests/support/dialogs.h"
+#include "tests/support/imagelibrary.h"
 #include "tests/support/phototags.h"
 #include "tests/support/testing.h"
 #include "widgets/threadprogress.h"
@@ -23,7 +23,8 @@ static bool mayBeAdded(const QString &tag, int mode)
     static const QRegularExpression inXmp(
         R"(^\[XMP-(dc|photoshop|iptcCore|lr)\]|^\[XMP-xmpMM\] InstanceID|^\[XMP-xmp\] Creat(orTool|eDate))");
     return tag.startsWith("[JFIF]") || (mode != IptcOnly && tag.contains(inXmp))
-        || ((mode == XmpAndIptc || mode == IptcAndXmp) && tag.startsWith("[IPTC]")); // new data begin with what XMP tells
+        || ((mode == XmpAndIptc || mode == IptcAndXmp)
+            && tag.startsWith("[IPTC]")); // new data begin with what XMP tells
 }
 
 // Pictures that the library does not read, and WebP, which has no place for IIM.

@@ -129,7 +129,8 @@ private slots:
 
     void listedFilesBecomeTheirPages()
     {
-        QVERIFY(quadrants(9, 9).save(path("a.png")) && create({ { path("a.png") }, { path("a.png") } }, path("b.tif"), "tiff"));
+        QVERIFY(quadrants(9, 9).save(path("a.png"))
+            && create({ { path("a.png") }, { path("a.png") } }, path("b.tif"), "tiff"));
         DlgCreateMulti dialog(nullptr);
         whenShown<DlgCreateMulti>(&dialog, [&](DlgCreateMulti *) {
             const auto *model = dialog.findChild<FileListModel *>();

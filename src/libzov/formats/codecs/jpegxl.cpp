@@ -357,8 +357,8 @@ static int zovReadJpegXl(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     if (zovPeek(stream, 1) == "\xFF") // nothing but the coded picture
         ctx->account.close(stream, stream->size);
     else
-        zovAccountForBoxes(stream, ctx,
-            { "JXL ", "ftyp", "jxlc", "jxlp", "jxll", "jxli", "jbrd", "Exif", "xml ", "brob" });
+        zovAccountForBoxes(
+            stream, ctx, { "JXL ", "ftyp", "jxlc", "jxlp", "jxll", "jxli", "jbrd", "Exif", "xml ", "brob" });
     if (int status = zovLoadBegin(ctx, &header))
         return status;
     zovSeek(stream, start);

@@ -39,7 +39,7 @@ static const Kind kinds[] = {
     { JpegApp2, "ICC_PROFILE\0"sv, Use::Known },
     { JpegApp2, "MPF\0"sv, Use::Known },
     { JpegApp2, "urn:iso:std:iso:ts:21496:-1\0"sv, Use::Known }, // how to apply the gain map, which is counted itself
-    { JpegApp2, "\0\2\0\1IJPEG\0"sv, Use::Pictures }, // temperatures as well
+    { JpegApp2, "\0\2\0\1IJPEG\0"sv, Use::Pictures },            // temperatures as well
     { JpegApp0 + 4, "\xAA\x55\x12\x06"sv, Use::Pictures },
     { JpegApp0 + 6, ""sv, Use::Known },
     { JpegApp0 + 8, "SPIFF\0"sv, Use::Known },

@@ -3,6 +3,6 @@
 
 #include "libzov/core/reader.h"
 
-// The file's first picture begins at `start`. A decoder that has passed its pixels says in `reached` how far it came, so
-// that they aren't read once more.
+// The file's first picture begins at `start`. A decoder that has passed its pixels says in `reached` how far it came,
+// so that they aren't read once more.
 void zovAccountForJpeg(ZOV_STREAM *stream, int64_t start, ZOV_LOAD_CONTEXT *ctx, int64_t reached = 0);

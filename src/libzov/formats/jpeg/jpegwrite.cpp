@@ -167,7 +167,7 @@ int zovWriteJpeg(ZOV_STREAM *stream, ZOV_SAVE_CONTEXT *ctx)
     if (ok)
         return status;
     const int error = encoder.errors.msg_code;
-    return error == JERR_FILE_WRITE ? ZOV_WRITE_ERROR
+    return error == JERR_FILE_WRITE   ? ZOV_WRITE_ERROR
         : error == JERR_IMAGE_TOO_BIG ? ZOV_TYPE_NOT_WRITABLE
                                       : ZOV_CODEC_FAILED;
 }

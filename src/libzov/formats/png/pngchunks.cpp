@@ -61,9 +61,9 @@ static PngImage parseFrame(ByteReader in)
 // Delivered in one way or another, or of no use without the file
 static bool isKnown(std::string_view name)
 {
-    constexpr std::string_view known[] = { "IHDR", "PLTE", "IDAT", "IEND", "tRNS", "pHYs", "acTL", "fcTL", "fdAT", "iCCP",
-        "sRGB", "gAMA", "cHRM", "cICP", "mDCV", "mDCv", "cLLI", "cLLi", "eXIf", "tEXt", "zTXt", "iTXt", "tIME", "bKGD",
-        "sBIT", "hIST", "sPLT", "iDOT", "CgBI", "orNT", "caNv", "vpAg" };
+    constexpr std::string_view known[] = { "IHDR", "PLTE", "IDAT", "IEND", "tRNS", "pHYs", "acTL", "fcTL", "fdAT",
+        "iCCP", "sRGB", "gAMA", "cHRM", "cICP", "mDCV", "mDCv", "cLLI", "cLLi", "eXIf", "tEXt", "zTXt", "iTXt", "tIME",
+        "bKGD", "sBIT", "hIST", "sPLT", "iDOT", "CgBI", "orNT", "caNv", "vpAg" };
     return std::find(std::begin(known), std::end(known), name) != std::end(known);
 }
 

@@ -129,9 +129,8 @@ static int zovLoadDegas(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         : isSt                            ? stPaletteFlags(palette)
                                           : kind->paletteFlags;
     const uint8_t *const colors = paletteFlags == ZOV_PALETTE_INVERTED ? nullptr : palette;
-    const int status = isPacked
-        ? loadPackedPlanes(stream, ctx, &header, resolution.lineBytes(), paletteFlags, colors)
-        : zovLoadRawLines(stream, ctx, header, paletteFlags, 4, colors);
+    const int status = isPacked ? loadPackedPlanes(stream, ctx, &header, resolution.lineBytes(), paletteFlags, colors)
+                                : zovLoadRawLines(stream, ctx, header, paletteFlags, 4, colors);
     if (!status)
         ctx->account.addGap(stream, zovTell(stream), stream->size); // how colours cycle
     return status;

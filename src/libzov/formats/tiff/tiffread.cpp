@@ -298,8 +298,8 @@ static int readOldJpeg(
     const std::vector<uint8_t> joined = isRead ? std::vector<uint8_t>() : tiffJoinOldJpeg(tiff, directory);
     if (!isRead && joined.empty())
         return zovLoadRefuse(ctx, "Unsupported TIFF compression 6");
-    const ZovStreamPtr jpeg(isRead ? zovOpenMemoryStream(bytes.data(), bytes.size())
-                                   : zovOpenMemoryStream(joined.data(), joined.size()));
+    const ZovStreamPtr jpeg(
+        isRead ? zovOpenMemoryStream(bytes.data(), bytes.size()) : zovOpenMemoryStream(joined.data(), joined.size()));
     if (!jpeg)
         return ZOV_NO_MEMORY;
     const int status = zovReadJpeg(jpeg.get(), ctx, "TIFF Revision 6", 0);
