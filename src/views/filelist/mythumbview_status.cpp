@@ -73,7 +73,8 @@ QString MyThumbView::summaryLine()
         for (int row : rows)
             bytes += sizeOf(files->itemAt(row));
         return tr("%n object(s)", nullptr, total) + " / "
-            + withSize(tr("%n object(s) selected [%3 %4]", nullptr, rows.size()), bytes);
+            + (bytes ? withSize(tr("%n object(s) selected [%3 %4]", nullptr, rows.size()), bytes)
+                     : tr("%n object(s) selected", nullptr, rows.size())); // folders, whose size nobody knows
     }
 
     for (const ItemData *item : files->visibleItems())

@@ -36,7 +36,7 @@ static QString withOwnLetter(const QString &name, const QWidget *field)
                 return marked;
         }
     }
-    return '&' + name;
+    return name; // a long form has more fields than there are letters
 }
 
 FieldEditor::FieldEditor(FieldInput *input, QWidget *parent)
