@@ -474,6 +474,7 @@ static QString reasonOf(int status)
 {
     switch (status) {
     case ZOV_TYPE_NOT_WRITABLE:
+    case ZOV_BAD_ARGUMENT: // a side beyond what the format can count
         return ViewSaver::tr("The format does not take pictures of this kind or size.");
     case ZOV_RESULT_UNREADABLE:
         return ViewSaver::tr("The new file can't be opened, so the old one stays as it is.");

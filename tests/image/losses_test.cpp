@@ -132,7 +132,8 @@ private slots:
             return size + type + content;
         };
         const QByteArray note(500, 'x'), much(70000, 'x'), film = box("ftyp", "mp42") + much;
-        const uint data = Loss::SomeMetadata, longData = data | Loss::Unknown, filmLost = Loss::Pictures | Loss::Unknown;
+        const uint data = Loss::SomeMetadata, longData = data | Loss::Unknown,
+                   filmLost = Loss::Pictures | Loss::Unknown;
         const struct {
             const char *format;
             QByteArray appended;
@@ -267,18 +268,20 @@ private slots:
     void aCutFileIsGuarded()
     {
         const QImage large = noise(8, 8), small = noise(4, 4);
-        const QByteArray gif = "GIF89a" + QByteArray::fromHex("01000100 800000 000000 ffffff")
-            + ',' + QByteArray::fromHex("0000 0000 0100 0100 00 02 02 4401 00"),
+        const QByteArray frame = ',' + QByteArray::fromHex("0000 0000 0100 0100 00 02 02 4401 00"),
+                         still = "GIF89a" + QByteArray::fromHex("01000100 800000 000000 ffffff") + frame,
                          page = tiffWith({}), icons = iconFile({ large, small });
-        const QByteArray psd = QByteArray::fromHex("38425053 0001 000000000000 0005 00000001 00000002 0008 0003 00000000"
-                                                   "00000000 00000000 0000 1234567890 1234567890");
+        const QByteArray psd
+            = QByteArray::fromHex("38425053 0001 000000000000 0005 00000001 00000002 0008 0003 00000000"
+                                  "00000000 00000000 0000 1234567890 1234567890");
         const struct {
             const char *name;
             QByteArray whole, cut;
         } cases[] = {
             { "pages.tif", page, page.chopped(4) + QByteArray::fromHex("00001000") },
             { "texts.png", encoded(large, "PNG"), encoded(large, "PNG").chopped(12) },
-            { "frames.gif", gif + ';', gif },
+            { "still.gif", still, still + frame.left(6) }, // many lack the trailer
+            { "frames.gif", still + frame + ';', still + frame },
             { "sizes.ico", icons, icons.chopped(8) },
             { "channels.psd", psd, psd.chopped(1) },
         };

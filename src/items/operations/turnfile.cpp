@@ -257,6 +257,8 @@ Written turnFile(const QString &path, int angle, const TurnOptions &options, Con
 // Empty when the file is a picture and no more.
 static QString reasonNotToSave(const ZovFileInfo &file, uint losses)
 {
+    if (losses & Loss::Damaged)
+        return Texts::tr("This file is damaged, so it's not possible to rotate it.");
     if (losses & Loss::Pages)
         return Texts::tr("This file contains more than one page/image, so it's not possible to rotate it.");
     if (losses & Loss::Layers)

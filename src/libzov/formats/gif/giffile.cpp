@@ -45,7 +45,10 @@ static void readApplicationData(ZOV_STREAM *stream, GifFile *file)
     const std::string_view label(bytes, sizeof bytes);
     const bool isXmp = label == gifXmpLabel;
     // How often to repeat, and a gamma value that one program always adds
-    constexpr std::string_view plain[] = { "\x0BNETSCAPE2.0", "\x0B" "ANIMEXTS1.0", "\x0BImageMagick" };
+    constexpr std::string_view plain[] = { "\x0BNETSCAPE2.0",
+        "\x0B"
+        "ANIMEXTS1.0",
+        "\x0BImageMagick" };
     const int64_t textStart = isXmp ? zovTell(stream) : start;
     zovSeek(stream, textStart);
     zovReadGifSubBlocks(stream, nullptr);
@@ -87,9 +90,11 @@ int zovParseGif(ZOV_STREAM *stream, GifKind kind, size_t keptImages, GifFile *fi
     const GifPalette shared = flags & hasPaletteFlag ? zovReadGifPalette(stream, flags) : GifPalette();
 
     GifImage image;
+    bool endsWithImage = false;
     // Stray bytes between the blocks are common, and so is a missing trailer.
     for (int c; !file->hasEnd && (c = getc_unlocked(stream->file)) != EOF;) {
         file->hasEnd = c == ';';
+        endsWithImage = false;
         if (c == '!')
             readExtension(stream, &image, file);
         if (c != ',' || !zovReadGifScreen(&image.place, stream))
@@ -101,10 +106,12 @@ int zovParseGif(ZOV_STREAM *stream, GifKind kind, size_t keptImages, GifFile *fi
         image = {};
         ++file->imageCount;
         getc_unlocked(stream->file);
-        zovReadGifSubBlocks(stream, nullptr);
+        endsWithImage = zovReadGifSubBlocks(stream, nullptr);
     }
     if (file->images.empty())
         return ZOV_BAD_DATA;
+    // Behind several, there may have been more.
+    file->hasEnd |= endsWithImage && file->imageCount == 1;
 
     // Some programs write a screen that is smaller than their picture, or none.
     const ZOV_GIF_SCREEN &first = file->images.front().place;

@@ -114,7 +114,6 @@ static int parseForLoad(ZOV_STREAM *stream, GifKind kind, ZOV_LOAD_CONTEXT *ctx,
     if (status)
         return status == ZOV_BAD_DATA ? zovLoadRefuse(ctx, "The file holds no picture") : status;
     zovSetFrames(ctx, file->imageCount);
-    // It may have had more frames.
     if (!file->hasEnd)
         ctx->info.flags |= ZOV_INFO_DAMAGED;
     ctx->account.addUnknown(file->unknownBytes);
