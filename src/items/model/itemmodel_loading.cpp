@@ -36,8 +36,8 @@ void ItemModel::startLoading()
     if (!loadingEnabled || !drivePermitsLoading())
         return;
     Items files = visible;
-    // What the text filter hides may only not have been read yet.
-    if (!quickText.isEmpty() && !borrowsItems) {
+    // What the quick filter hides may only not have been read yet.
+    if (visible.size() < all.size()) {
         const Items listed = listFiltered(all);
         std::copy_if(listed.begin(), listed.end(), std::back_inserter(files), [this](const ItemData *item) {
             return !item->isDir() && !item->isLoaded(false) && !indexOfItem(item).isValid();
@@ -133,11 +133,12 @@ void ItemModel::onThumbThreadFinished(bool completed)
     // The signal is queued: since it was sent, a command may have stopped the loader or given it a new list.
     if (!completed || !loaderRunning)
         return;
-    if (!quickText.isEmpty() && !borrowsItems) {
+    if (visible.size() < all.size()) {
         Items found = quickFiltered(all);
-        found.erase(std::remove_if(found.begin(), found.end(),
-                        [this](const ItemData *item) { return indexOfItem(item).isValid(); }),
-            found.end());
+        const auto isOut = [this](const ItemData *item) {
+            return indexOfItem(item).isValid() || !item->passesFilter(listFilter, false);
+        };
+        found.erase(std::remove_if(found.begin(), found.end(), isOut), found.end());
         if (!found.isEmpty()) {
             appendVisible(found);
             if (settings->sort != NumberColumn)
