@@ -17,7 +17,7 @@ CategoryModel::CategoryModel(QObject *parent, bool showCounts, const QFont &font
 {
     hiddenFont.setStyle(QFont::StyleItalic);
     saveTimer.setSingleShot(true);
-    connect(&saveTimer, &QTimer::timeout, this, &CategoryModel::saveToCatalog);
+    connect(&saveTimer, &QTimer::timeout, this, &CategoryModel::checkAndSave);
 
     CategoryManager *manager = CategoryManager::instance();
     if (showCounts)

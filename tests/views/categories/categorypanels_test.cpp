@@ -303,7 +303,7 @@ private slots:
         select("new.jpg", panel);
         QVERIFY(imageId("new.jpg") <= 0);
         QVERIFY(panel.toggleCategories({ documents }, true));
-        panel.checkAndSave();
+        // At once: a command that reads the files next would else take the tick back.
         QTRY_COMPARE(XmpMetadata(folder + "new.jpg").value("dc.subject"), "Beach, Documents");
         model->setThumbnailsEnabled(true);
         QTRY_COMPARE(labelsOf("new.jpg"), "Documents Beach");
