@@ -61,7 +61,10 @@ BrowserNavigation::BrowserNavigation(const BrowserParts &parts)
         if (this->parts.files->model()->mode() != ItemModel::ArchiveMode)
             return;
         this->parts.toolBar->addFavoriteAction->setEnabled(false);
-        showInPathBar(this->parts.files->pathname());
+        const QString path = this->parts.files->pathname();
+        if (std::exchange(archiveFolder, path) != path)
+            clearQuickFilters();
+        showInPathBar(path);
     });
 }
 
@@ -196,8 +199,8 @@ void BrowserNavigation::onFolderChanged(const QString &path)
     const int mode = parts.files->model()->mode();
     const bool onDisk = !isPseudoFolder(path) && mode != ItemModel::ArchiveMode;
     parts.menu->setChecked("cmd_showRecursive", mode == ItemModel::SubfoldersMode);
-    parts.menu->setCheckedValue("filterC", -1);
-    parts.toolBar->clearRatingFilter();
+    archiveFolder.clear();
+    clearQuickFilters();
     parts.toolBar->addFavoriteAction->setEnabled(onDisk);
 
     if (onDisk) {
@@ -215,6 +218,13 @@ void BrowserNavigation::onFolderChanged(const QString &path)
     parts.toolBar->pathCombo->setCurrentIndex(onDisk ? 0 : -1);
     showInPathBar(path);
     emit parts.window->titleChanged(caption());
+}
+
+// The list has forgotten them with its old place.
+void BrowserNavigation::clearQuickFilters()
+{
+    parts.menu->setCheckedValue("filterC", -1);
+    parts.toolBar->clearRatingFilter();
 }
 
 void BrowserNavigation::showInPathBar(const QString &path)

@@ -28,11 +28,13 @@ private:
     void stepThroughHistory(bool back);
     void openPathOfBar();
     void onFolderChanged(const QString &path);
+    void clearQuickFilters();
     void onCategoryChanged(const CatalogRequest &request);
     void showInPathBar(const QString &path);
     void showInTree();
 
     const BrowserParts &parts;
-    QString lastFolder; // on the disk
+    QString lastFolder;    // on the disk
+    QString archiveFolder; // while the inside of an archive is shown
     bool clearsCatalogFilter = false;
 };

@@ -75,7 +75,7 @@ void ViewCommands::connectQuickFilters()
             search->setText(model->textFilter());
     };
     connect(model, &ItemModel::filterChanged, this, followModel);
-    connect(model, &ItemModel::folderChanged, this, followModel);
+    connect(model, &ItemModel::modelReset, this, followModel);
     connect(search, &ToolbarSearch::fullSearch, this, [this](const QString &text) { parts.tools->searchFiles(text); });
     connect(parts.toolBar, &MyLittleToolBar::ratingChanged, model, &ItemModel::setQuickRatingFilter);
 }

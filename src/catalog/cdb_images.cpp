@@ -17,10 +17,13 @@ enum Content { ToBeReadAgain = -1, NoReading = 0, ReadLongAgo = 1 };
 #define ROW_CONTENT \
     "ifnull(Content, EXISTS (SELECT 1 FROM ImagesInfo WHERE ImagesInfo.ImageID=Images.ImageID))"
 constexpr int contentKinds = 4;
+// Above that stands for a file that is no picture how many formats were known: it may be one of those that came since.
+constexpr int versionsAndKinds = 1 << 16;
 
 static int contentOf(const ZovFileInfo &info)
 {
-    return catalogMetaVersion * contentKinds + info.content;
+    const int formats = info.content == ZovFileInfo::NoPicture ? zovGetNumberOfFormats() : 0;
+    return formats * versionsAndKinds + catalogMetaVersion * contentKinds + info.content;
 }
 
 static CatalogEntry collectEntry(const SqlRow &row)
@@ -224,7 +227,9 @@ FileRow CDB::readRow(const QString &path, const QDateTime &modified, qint64 size
         file.info.content = content % contentKinds;
     else if (duration > 0)
         file.info.content = ZovFileInfo::Media;
-    if (content / contentKinds >= catalogMetaVersion) {
+    const bool knowsAll
+        = file.info.content != ZovFileInfo::NoPicture || content / versionsAndKinds >= zovGetNumberOfFormats();
+    if (content % versionsAndKinds / contentKinds >= catalogMetaVersion && knowsAll) {
         file.state = FileRow::Current;
         return file;
     }

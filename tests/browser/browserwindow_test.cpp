@@ -248,14 +248,17 @@ private slots:
         // What was visited may be gone by the time that it is chosen in the list.
         QVERIFY(QDir(folder).rmdir("sub"));
         combo->setEditText(folder + "sub/");
-        bool warned = false;
+        int warnings = 0;
         QObject scope;
-        testing::whenShown<QMessageBox>(&scope, [&](QMessageBox *box) {
-            warned = true;
+        testing::whileShown<QMessageBox>(&scope, [&](QMessageBox *box) {
+            ++warnings;
             box->accept();
         });
         emit combo->textActivated(folder + "sub/");
-        QVERIFY(warned);
+        QCOMPARE(warnings, 1);
+        QCOMPARE(combo->currentText(), folder);
+        command("cmd_historyNext")->trigger();
+        QTRY_COMPARE(warnings, 2);
         QCOMPARE(combo->currentText(), folder);
 
         window->showFileList({ folder + "a.png" });
@@ -381,6 +384,14 @@ private slots:
         QTest::keyClicks(bar()->quickSearch, "b.p");
         window->setFilename(folder + "sub");
         QCOMPARE(bar()->quickSearch->text(), "");
+
+        QVERIFY(zipFiles(folder + "pack.zip", { folder + "a.png" }));
+        QTest::keyClicks(bar()->quickSearch, "b.p");
+        bar()->ratingWidget->setRating(3);
+        files()->setPathname(folder + "pack.zip");
+        QCOMPARE(bar()->quickSearch->text(), "");
+        QCOMPARE(bar()->ratingWidget->rating(), 0);
+        QCOMPARE(rows(*files()->model()), "a.png");
     }
 
     void severalFilesOpenAsAListOfTheirOwn()

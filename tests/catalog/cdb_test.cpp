@@ -1,6 +1,7 @@
 #include "catalog/categorypath.h"
 #include "catalog/filerow.h"
 #include "tests/catalog/catalogfixture.h"
+#include "tests/support/imagelibrary.h"
 
 static QString namesOf(const QList<CatalogFileEntry> &files)
 {
@@ -43,6 +44,8 @@ class CdbTest : public QObject {
     }
 
 private slots:
+    void initTestCase() { testing::startImageLibrary(); }
+
     void sqlFunctions()
     {
         const CatalogFixture f;
@@ -107,6 +110,8 @@ private slots:
             { "failed again", [&] { store(unread); }, FileRow::Current, ZovFileInfo::Image },
             { "to be read again", [&] { f.db->invalidateImage(id); }, FileRow::Outdated, ZovFileInfo::Unread },
             { "no picture", [&] { store(f.noPicture()); }, FileRow::Current, ZovFileInfo::NoPicture },
+            { "none when fewer formats were known", sql("UPDATE Images SET Content=Content-65536"),
+                FileRow::OfEarlierVersion, ZovFileInfo::NoPicture },
             { "read by an earlier version", [&] { store(picture), sql("UPDATE Images SET Content=NULL")(); },
                 FileRow::OfEarlierVersion, ZovFileInfo::Image },
             { "it could not read it", sql("DELETE FROM ImagesInfo"), FileRow::NeverRead, ZovFileInfo::Unread },

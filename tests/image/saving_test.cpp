@@ -195,7 +195,7 @@ private slots:
         QCOMPARE(saved.values("dc.title").value(0), QString("Title"));
         QCOMPARE(saved.values("dc.description").value(0), QString("Caption"));
         QCOMPARE(saved.values("dc.subject"), QStringList({ "Oslo", "harbour" }));
-        QCOMPARE(saved.values("lr.hierarchicalSubject"), QStringList("Norway|Oslo"));
+        QCOMPARE(saved.values("lr.hierarchicalSubject"), QStringList({ "Norway|Oslo", "harbour" }));
     }
 
     // A JPEG file has 64 KB for a packet. What is longer goes on in further segments, which no other format has.

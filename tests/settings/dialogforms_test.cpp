@@ -662,30 +662,32 @@ private slots:
     // For weak eyes: what doesn't fit scrolls, and the buttons stay in sight.
     void aFormTallerThanTheScreenScrolls_data()
     {
-        const QPair<const char *, Opener> dialogs[] = {
-            { "wizard", plain<DlgStartupWizard>() },
-            { "account", plain<DlgEmailSettings>(SmtpAccount()) },
-            { "settings", [] { DlgSettings().execAndApply(DlgSettings::GeneralRequest); } },
-            { "print", [this] { DlgPrint::execForFiles(nullptr, { folder.filePath("old.png") }); } },
-            { "convert",
+        const std::tuple<const char *, int, Opener> dialogs[] = {
+            { "wizard", 34, plain<DlgStartupWizard>() },
+            { "account", 34, plain<DlgEmailSettings>(SmtpAccount()) },
+            { "settings", 26, [] { DlgSettings().execAndApply(DlgSettings::GeneralRequest); } },
+            { "print", 26, [this] { DlgPrint::execForFiles(nullptr, { folder.filePath("old.png") }); } },
+            { "convert", 26,
                 [this] {
                     ConvertDialog dialog;
                     execConvertDialog(&dialog, { folder.filePath("old.png") });
                 } },
-            { "save", [this] { SaveFileDialog(nullptr, folder.filePath("old.png"), 0).exec(); } },
+            { "save", 26, [this] { SaveFileDialog(nullptr, folder.filePath("old.png"), 0).exec(); } },
         };
+        QTest::addColumn<int>("points");
         QTest::addColumn<Opener>("open");
-        for (const auto &[name, open] : dialogs)
-            QTest::newRow(name) << open;
+        for (const auto &[name, points, open] : dialogs)
+            QTest::newRow(name) << points << open;
     }
 
     void aFormTallerThanTheScreenScrolls()
     {
+        QFETCH(int, points);
         QFETCH(Opener, open);
         const QFont usualFont = QApplication::font();
         const auto resetFont = qScopeGuard([&] { QApplication::setFont(usualFont); });
         QFont largeFont = usualFont;
-        largeFont.setPointSize(26);
+        largeFont.setPointSize(points);
         QApplication::setFont(largeFont);
         QObject user;
         bool seen = false;

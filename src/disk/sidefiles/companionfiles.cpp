@@ -285,10 +285,9 @@ bool CompanionFinder::ownsBaseName(const QString &folder, const QString &fileNam
 QStringList CompanionFinder::leftSidecars(
     const QString &folder, const QString &goneFile, const QSet<QString> &leavingPaths)
 {
-    const QSet<QString> leaving = leavingPaths + QSet<QString>{ folder + goneFile };
     QStringList names;
     for (const QString &name : isPictureOrFilm(goneFile) ? companions(folder, goneFile) : QStringList()) {
-        if (isSidecar(name) && !isShared(folder + name, leaving))
+        if (isSidecar(name) && !isShared(folder + name, leavingPaths))
             names.append(name);
     }
     return names;

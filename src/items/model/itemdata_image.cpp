@@ -234,7 +234,8 @@ QString ItemData::comment() const
 bool ItemData::hasFormat(std::initializer_list<int> knownFormats) const
 {
     const bool isKnown = ensureInfo();
-    if (isDir() || (!isKnown && imageInfo().wasRead()))
+    // What is known of a comic archive is its first page's.
+    if (isDir() || isArchive() || (!isKnown && imageInfo().wasRead()))
         return false;
     return std::any_of(knownFormats.begin(), knownFormats.end(), [&](int id) {
         const int format = knownFormatIndex(id);

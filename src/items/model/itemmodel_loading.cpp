@@ -33,14 +33,24 @@ void ItemModel::startLoading()
     startTimer.stop();
     if (!loadingSuspended)
         watchFolders();
-    if (!loadingEnabled || !drivePermitsLoading() || visible.isEmpty())
+    if (!loadingEnabled || !drivePermitsLoading())
+        return;
+    Items files = visible;
+    // What the text filter hides may only not have been read yet.
+    if (!quickText.isEmpty() && !borrowsItems) {
+        const Items listed = listFiltered(all);
+        std::copy_if(listed.begin(), listed.end(), std::back_inserter(files), [this](const ItemData *item) {
+            return !item->isDir() && !item->isLoaded(false) && !indexOfItem(item).isValid();
+        });
+    }
+    if (files.isEmpty())
         return;
 
     const MyThumbSettings *options = MyThumbSettings::instance();
     CDB::instance()->setThumbCompression(options->catalog.cacheComp);
     CDB::instance()->setThumbSize(options->catalog.thumbWidth, options->catalog.thumbHeight);
     loader->stop();
-    loader->setFileList(currentMode == FolderMode ? path : QString(), visible, drawsThumbnails, options->view.onTheFly);
+    loader->setFileList(currentMode == FolderMode ? path : QString(), files, drawsThumbnails, options->view.onTheFly);
     loaderRunning = loaderHasList = true;
     // The views tell their rows only when these change.
     if (rowsOnScreen.first > 0 || rowsOnScreen.last >= 0)
@@ -123,6 +133,18 @@ void ItemModel::onThumbThreadFinished(bool completed)
     // The signal is queued: since it was sent, a command may have stopped the loader or given it a new list.
     if (!completed || !loaderRunning)
         return;
+    if (!quickText.isEmpty() && !borrowsItems) {
+        Items found = quickFiltered(all);
+        found.erase(std::remove_if(found.begin(), found.end(),
+                        [this](const ItemData *item) { return indexOfItem(item).isValid(); }),
+            found.end());
+        if (!found.isEmpty()) {
+            appendVisible(found);
+            if (settings->sort != NumberColumn)
+                sortList();
+            startLoading();
+        }
+    }
     refilterLoadedItems();
     keepPath.clear();
     const CatalogSettings &catalog = catalogSettings();

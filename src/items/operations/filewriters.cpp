@@ -30,12 +30,7 @@ static bool keepsDates()
 
 static bool hasFormatOnDisk(const QString &path, int knownFormat)
 {
-    ZOV_FILEINFO info = {};
-    const int wanted = knownFormatIndex(knownFormat);
-    const bool same
-        = zovGetFileInformation(QFile::encodeName(path).constData(), -1, 0, &info) == 0 && info.formatIndex == wanted;
-    zovFreeFileInformation(&info);
-    return same && !isCameraRawFile(path);
+    return !isCameraRawFile(path) && readEmbeddedMetadata(path).formatIndex == knownFormatIndex(knownFormat);
 }
 
 WrittenFile::WrittenFile(const QString &path, Written change)

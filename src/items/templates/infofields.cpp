@@ -159,7 +159,7 @@ bool infoFieldNeedsImageInfo(int row)
     if (const int custom = infoFieldCustomLabelIndex(row); custom >= 0) {
         const QString label = configuredCustomLabel(custom);
         return !appliesToFolders(label)
-            && !containsAny(label, { "{Categories}", "{File Type}", "{Directory}", "{Folder name}" });
+            && !containsAny(label, { "{Categories}", "{File Type}", "{Format}", "{Directory}", "{Folder name}" });
     }
     const int id = infoFieldId(row);
     return (id >= FieldWidth && id <= FieldRatioD && id != FieldComment) || (id >= FieldDpi && id <= FieldMPixels)

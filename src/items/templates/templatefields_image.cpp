@@ -109,10 +109,8 @@ QString geometryField(int id, const std::optional<Geometry> &geometry)
     }
 }
 
-QString codingField(int id, const ZOV_FILEINFO *info, const QString &path)
+QString codingField(int id, const ZOV_FILEINFO *info)
 {
-    if (info && (id == FieldFormat || id == FieldFormatName))
-        return formatText(info->formatName, path);
     if (!info || info->width <= 0)
         return QString();
     if (id == FieldColorModel)
@@ -126,8 +124,12 @@ QString codingField(int id, const ZOV_FILEINFO *info, const QString &path)
 
 QString templateImageField(int id, const TemplateData &data)
 {
-    if (id == FieldFormat || id == FieldFormatName || id == FieldColorModel || id == FieldCompression)
-        return codingField(id, data.imageInfo(), data.path);
+    if (id == FieldFormat || id == FieldFormatName) {
+        const ZOV_FILEINFO *info = data.imageInfo();
+        return data.flags & TemplateData::IsFolder ? QString() : formatText(info ? info->formatName : nullptr, data.path);
+    }
+    if (id == FieldColorModel || id == FieldCompression)
+        return codingField(id, data.imageInfo());
     if (id == FieldImageProperties)
         return templateImageProperties(data);
     if (id == FieldDstBpp && data.destination && !geometryOf(data.destination))

@@ -65,18 +65,12 @@ EditedMetadata readSidecarMetadata(const QString &sidecarPath)
     return metadata;
 }
 
-// For a dialog. What can't be read has no format.
-template <class Read>
-static EditedMetadata askForMetadata(Read read)
-{
-    const auto answer = askDisk([=] { return std::make_shared<EditedMetadata>(read()); });
-    return answer ? std::move(**answer) : EditedMetadata();
-}
-
 EditedMetadata readEmbeddedMetadata(const QString &path)
 {
-    if (isGuiThread())
-        return askForMetadata([=] { return readEmbeddedMetadata(path); });
+    if (isGuiThread()) {
+        const auto answer = askDisk([=] { return std::make_shared<EditedMetadata>(readEmbeddedMetadata(path)); });
+        return answer ? std::move(**answer) : EditedMetadata();
+    }
     EditedMetadata metadata;
     ZOV_FILEINFO info = {};
     if (QDir::isAbsolutePath(path)

@@ -127,6 +127,8 @@ static const std::vector<std::vector<Property>> families = {
         { xmp::iptcExtension, "ImageRegion" } },
 };
 
+static constexpr int keywordFamily = 0;
+
 static int familyOf(const Property &property)
 {
     const Property named{ property.schema, property.path.mid(property.path.indexOf(':') + 1) };
@@ -177,8 +179,9 @@ static bool isSame(const Branch &a, const Branch &b)
 static Branch mergedList(const Branch *before, const Branch *after, const Branch &target)
 {
     const auto has = [](const Branch *list, const Branch &item) {
-        return list
-            && std::any_of(list->parts.begin(), list->parts.end(), [&](const Branch &part) { return isSame(part, item); });
+        return list && std::any_of(list->parts.begin(), list->parts.end(), [&](const Branch &part) {
+            return isSame(part, item);
+        });
     };
     Branch merged = target;
     merged.parts.clear();
@@ -231,6 +234,14 @@ static const Branch *find(const Properties &properties, const Property &property
     return found == properties.end() ? nullptr : &found->second;
 }
 
+static const Branch *findSubjects(const Properties &properties)
+{
+    const auto found = std::find_if(properties.begin(), properties.end(), [](const auto &entry) {
+        return entry.first.schema == xmp::dublinCore && entry.first.path.endsWith(":subject");
+    });
+    return found == properties.end() ? nullptr : &found->second;
+}
+
 static std::vector<Property> changedProperties(const Properties &before, const Properties &after)
 {
     std::vector<Property> changed;
@@ -253,7 +264,7 @@ bool xmp::carryChange(const XmpPacket &before, const XmpPacket &after, XmpPacket
         if (const int family = familyOf(property); family >= 0)
             told.insert(family);
     }
-    bool changed = false;
+    bool changed = false, hasNewKeywords = false;
     for (const Property &property : changedProperties(old, now)) {
         const Branch *present = find(there, property);
         const int family = familyOf(property);
@@ -263,12 +274,23 @@ bool xmp::carryChange(const XmpPacket &before, const XmpPacket &after, XmpPacket
         const Branch *after = find(now, property);
         const bool hasOthers = !present && after && after->isList() && told.count(family);
         const Branch none{ {}, {}, hasOthers ? after->form : 0, {} };
-        const std::optional<Branch> result = merged(find(old, property), after, hasOthers ? &none : present);
-        if (present ? result && *result == *present : !result)
+        const Branch *former = find(old, property), *subjects = findSubjects(old);
+        Branch known;
+        // A subject that stands among the paths from now on is no new keyword.
+        if (family == keywordFamily && after && subjects && subjects != former) {
+            known = former ? *former : Branch{ {}, {}, after->form, {} };
+            known.parts.insert(known.parts.end(), subjects->parts.begin(), subjects->parts.end());
+            former = &known;
+        }
+        const std::optional<Branch> result = merged(former, after, hasOthers ? &none : present);
+        if (present ? result && *result == *present : !result || (hasOthers && result->parts.empty()))
             continue;
         replace(target, property, result ? &*result : nullptr);
         changed = true;
+        hasNewKeywords |= family == keywordFamily;
     }
+    if (hasNewKeywords)
+        completePaths(target);
     return changed;
 }
 

@@ -90,6 +90,15 @@ void xmp::storeKeywords(platform::XmpPacket &packet, const Keywords &keywords)
         packet.removeProperty(schema, name);
     if (keywords.paths.isEmpty())
         packet.removeProperty(acdsee, "categories");
+    completePaths(packet);
+}
+
+void xmp::completePaths(platform::XmpPacket &packet)
+{
+    const QStringList paths = items(packet, lightroom, "hierarchicalSubject");
+    const QStringList all = combinedKeywords(items(packet, dublinCore, "subject"), paths);
+    if (!paths.isEmpty() && all != paths)
+        replaceItems(packet, lightroom, "hierarchicalSubject", all);
 }
 
 QString xmp::leafOf(const QString &keyword)

@@ -55,6 +55,8 @@ bool operator==(const Keywords &a, const Keywords &b);
 Keywords keywordsOf(const platform::XmpPacket &packet);
 // Leaves the packet alone if it says so already.
 void storeKeywords(platform::XmpPacket &packet, const Keywords &keywords);
+// Several programs read only the paths where there are any, so these name each keyword.
+void completePaths(platform::XmpPacket &packet);
 // The last level of a hierarchical keyword.
 QString leafOf(const QString &keyword);
 QSet<QString> levelsOf(const QStringList &keywords);

@@ -38,7 +38,7 @@ public:
         addInteger("marginX", tr("X margin"), -9999, 9999, 0);
         addInteger("marginY", tr("Y margin"), -9999, 9999, 0);
         addInteger("scale", tr("Scale"), 1, 99, 1);
-        addInteger("border", tr("Border"), 0, 99, 0);
+        addInteger("border", tr("Border"), 0, 999, 0);
     }
 
     ProcessParams params() const override

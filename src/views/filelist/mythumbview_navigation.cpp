@@ -14,7 +14,9 @@
 #include "views/filelist/mythumbtreeview.h"
 #include "widgets/cursorscope.h"
 #include "widgets/diskanswer.h"
+#include "widgets/notice.h"
 
+#include <QCoreApplication>
 #include <QScopedValueRollback>
 
 static const char taggedFilesTitle[] = ":tag";
@@ -152,6 +154,12 @@ void MyThumbView::goToHistoryItem(const QSharedPointer<HistoryItem> &entry)
     if (const auto *search = qobject_cast<HistorySearch *>(entry.data())) {
         setFilter(QString(search->filter));
     } else if (const auto *folder = qobject_cast<HistoryPathname *>(entry.data())) {
+        const auto target = askForFacts(folder->pathname);
+        if (target && !target->exists) {
+            const char context[] = "BrowserWindow";
+            showNotice(this, QCoreApplication::translate(context, "Error"),
+                QCoreApplication::translate(context, "This folder doesn't exist!"));
+        }
         openAndSelectPrevious(folder->pathname);
         if (!files->textFilter().isEmpty())
             files->setTextFilter({});

@@ -3,6 +3,7 @@
 #include "core/filetypemanager.h"
 #include "core/knownformats.h"
 #include "core/mythumbsettings.h"
+#include "disk/sidefiles/companionfiles.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "platform/process.h"
 #include "tools/actions/actionregistry.h"
@@ -99,6 +100,7 @@ int main(int argc, char **argv)
     fillKnownFormats();
     QSettings defaults(QString(), QSettings::IniFormat); // an empty one
     FileTypeManager::instance()->readCategories(defaults);
+    CompanionFiles::instance()->readSettings(defaults);
     MyThumbSettings::instance(); // two workers at once would each make one
     bool done = false;
     {

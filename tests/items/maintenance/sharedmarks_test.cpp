@@ -215,10 +215,10 @@ private slots:
         // One tick
         QTest::newRow("a tick keeps the others") << "export on; read; file flat=X paths=P|B iptc=C; tick Pets"
                                                  << "0/0/Pets"
-                                                 << "//X,Pets/P|B,Pets/C,Pets";
+                                                 << "//X,Pets/P|B,Pets,X/C,Pets";
         QTest::newRow("IPTC keywords go along") << "export on; file iptc=C; tick Places|Rome"
                                                 << "0/0/Rome"
-                                                << "//C,Rome/Places|Rome/C,Rome";
+                                                << "//C,Rome/Places|Rome,C/C,Rome";
         QTest::newRow("untick") << "export on; file flat=A,Rome paths=Places|Rome iptc=Rome,B; read; untick Places|Rome"
                                 << "0/0/A,B"
                                 << "//A//B";
@@ -236,7 +236,7 @@ private slots:
         QTest::newRow("added elsewhere")
             << "file flat=A; read; tick B; file flat=A,C rating=4 label=Client_pick; toFiles"
             << "0/0/A,B"
-            << "4/Client pick/A,C,B/B/";
+            << "4/Client pick/A,C,B/B,A,C/";
         QTest::newRow("removed here") << "file flat=A,B rating=3 label=Red; read; untick A; rate 0; label 0; toFiles"
                                       << "0/0/B"
                                       << "0//B//";

@@ -1,6 +1,7 @@
 #include "catalog/cdb.h"
 #include "core/jobsettings.h"
 #include "disk/archive/archive.h"
+#include "disk/archive/zipfiles.h"
 #include "items/categories/catalogrequest.h"
 #include "items/model/itemmimedata.h"
 #include "items/model/itemselectionmodel.h"
@@ -282,6 +283,33 @@ private slots:
                 = SelectionSource(&selection).filePaths(SelectionSource::Selected | SelectionSource::WithoutSidecars);
             QCOMPARE(QStringList(photos).replaceInStrings(folder, "").join(' '), c.photos);
             QCOMPARE(bool(model->selectionCapabilities(selection.selectedRows()) & ItemModel::CanEditIptc), c.editable);
+        }
+    }
+
+    void theTextFilterFindsWhatIsReadLater()
+    {
+        QImage image(8, 8, QImage::Format_RGB32);
+        for (const char *name : { "c.jpg", "a.jpg", "b.jpg" }) {
+            image.setText("Comment", *name == 'b' ? "Rain" : "Sunset");
+            QVERIFY(image.save(folder + name));
+        }
+        const auto model = opened();
+        model->setTextFilter("sunset");
+        QCOMPARE(rows(*model), "");
+        model->setThumbnailsEnabled(true);
+        model->startLoading();
+        QTRY_COMPARE(rows(*model), "a.jpg c.jpg");
+    }
+
+    void comicArchivesAreNotEditedLikeTheirFirstPage()
+    {
+        QVERIFY(QImage(8, 8, QImage::Format_RGB32).save(folder + "a.jpg"));
+        QVERIFY(zipFiles(folder + "b.cbz", { folder + "a.jpg" }));
+        const auto model = opened();
+        for (int row : { 0, 1 }) {
+            model->itemAt(row)->loadInfo();
+            QVERIFY(model->itemAt(row)->ensureInfo());
+            QCOMPARE(model->itemAt(row)->isJpeg(), row == 0);
         }
     }
 

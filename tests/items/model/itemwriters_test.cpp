@@ -85,6 +85,8 @@ private slots:
         QCOMPARE(writeXmpFields(folder + "a.jpg", { { "dc.title", "Lake" } }, options(), 0), Written::Metadata);
         const QByteArray shared = testing::readFile(folder + "a.xmp");
         makePicture("a.png", 32, 16);
+        // A listing of the folder serves for a moment.
+        QTRY_COMPARE(xmpSidecarPath(folder + "a.jpg", options()), folder + "a.jpg.xmp");
         QCOMPARE(writeMarks(folder + "a.png", { { "xmp.Rating", 2 } }, options()), Written::Marks);
         QCOMPARE(writeMarks(folder + "a.jpg", { { "xmp.Rating", 5 } }, options()), Written::Marks);
         QCOMPARE(onDisk(), "a.jpg a.jpg.xmp a.png a.png.xmp a.xmp");
@@ -138,7 +140,7 @@ private slots:
         QCOMPARE(writeXmpFields(photo, subjects, options(), XmpAlsoIptc), Written::Metadata);
         QCOMPARE(writeCategories(photo, { { addedKeywordsKey, "Places|Lyon" } }, options()), Written::Marks);
         QCOMPARE(embedded("a.jpg", "dc.subject"), "Lyon, 日本");
-        QCOMPARE(embedded("a.jpg", "lr.hierarchicalSubject"), "Places|Lyon");
+        QCOMPARE(embedded("a.jpg", "lr.hierarchicalSubject"), "Places|Lyon, 日本");
         QCOMPARE(iptcKeywordsOf(readEmbeddedMetadata(photo).blocks), QStringList({ "Lyon", "日本" }));
         const QVariantMap removed{ { removedKeywordsKey, QStringList{ "Places|Lyon", "日本" } } };
         QCOMPARE(writeCategories(photo, removed, options()), Written::Marks);

@@ -121,7 +121,7 @@ private slots:
         QVERIFY(edit(blocks, { { IptcKeywords, "Paris;People|Anna;{Filename}" } }, IptcAndXmp));
         const XmpMetadata xmp(blocks.head);
         QCOMPARE(xmp.value("dc.subject"), "Paris, foreign, Anna, sea");
-        QCOMPARE(xmp.value("lr.hierarchicalSubject"), "France|Paris, People|Anna, sea");
+        QCOMPARE(xmp.value("lr.hierarchicalSubject"), "France|Paris, People|Anna, sea, foreign");
     }
 
     // Photoshop's digest of the IPTC records tells whether XMP knows of their last change.

@@ -162,12 +162,14 @@ private slots:
         folder.flags = TemplateData::IsFolder;
         folder.path = "/photos/2024.01";
         const std::pair<int, QString> cases[]
-            = { { 0, "2024.01" }, { 4, "" }, { 54, "" }, { 55, "2024.01!" }, { 78, "" } };
+            = { { 0, "2024.01" }, { 4, "" }, { 5, "" }, { 54, "" }, { 55, "2024.01!" }, { 78, "" } };
         for (const auto &[row, expected] : cases) {
             QString text;
             evaluateInfoField(row, text, folder, { "{Width} wide", "{Filename}!" });
             QCOMPARE(text, expected);
         }
+        // Nothing was read of a film, but what it is says its name.
+        check({ { "{Format}", "MPEG-4 video" } }, TemplateData(), "/photos/film.mp4");
     }
 
     void locationCodes()

@@ -348,6 +348,20 @@ private slots:
         QTRY_VERIFY(!part<MyBitmapWidget>("wDstView")->view()->hasImage());
     }
 
+    void newStepsSuitThePicture()
+    {
+        QVERIFY(quadrants(2400, 30).save(at("wide.png")));
+        open({ at("wide.png") });
+        part<QTabWidget>("tabWidget")->setCurrentIndex(1);
+        QTRY_COMPARE(shownSize(), QSize(2400, 30));
+        part<QToolButton>("tbAdd")->click();
+        for (QAction *action : window->findChildren<QAction *>()) {
+            if (action->text() == "Mosaic")
+                action->trigger();
+        }
+        QCOMPARE(actions()->scriptEntries().value(0).params.integer("value"), 16);
+    }
+
     void commandFile()
     {
         const auto script = [](const QString &format, const ProcessParams &options) {

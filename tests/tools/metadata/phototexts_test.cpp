@@ -1,5 +1,5 @@
-// One text, mark or face of a photo is changed, by each command that can: the new value is shown, and nothing else moves,
-// wherever the photo's texts stand.
+// One text, mark or face of a photo is changed, by each command that can: the new value is shown, and nothing else
+// moves, wherever the photo's texts stand.
 #include "core/mythumbsettings.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "items/maintenance/updateprocesses.h"
@@ -86,8 +86,9 @@ static QByteArray canonRaw(const QByteArray &jpeg)
         return bytes;
     };
     const auto box = [&](const char *type, const QByteArray &data) { return number(8 + data.size()) + type + data; };
-    const QByteArray tags = QByteArray::fromHex("49492a0008000000 0200 0f01020006000000 26000000 120103000100000001000000"
-                                                "00000000")
+    const QByteArray tags
+        = QByteArray::fromHex("49492a0008000000 0200 0f01020006000000 26000000 120103000100000001000000"
+                              "00000000")
         + QByteArray("Canon", 6);
     const QByteArray camera = QByteArray::fromHex("85c0b687820f11e08111f4ce462b6a48")
         + box("CNCV", "CanonCR3_001/00.09.00/00.00.00") + box("CMT1", tags);
@@ -130,8 +131,8 @@ static QStringList differences(const Values &before, const Values &after, const 
 {
     const QRegularExpression allowed("^(" + mayMove + ")");
     QStringList keys;
-    for (const QString &key : QSet<QString>(before.keyBegin(), before.keyEnd())
-            + QSet<QString>(after.keyBegin(), after.keyEnd())) {
+    for (const QString &key :
+        QSet<QString>(before.keyBegin(), before.keyEnd()) + QSet<QString>(after.keyBegin(), after.keyEnd())) {
         if (before.value(key) != after.value(key) && !allowed.match(key).hasMatch())
             keys.append(key + ": " + before.value(key) + " > " + after.value(key));
     }
@@ -169,12 +170,20 @@ static const char keywords[] = "dc:subject|lr:hierarchicalSubject|iptc:25$";
 static const QVector<Command> &commands()
 {
     static const QVector<Command> list = {
-        { "rating", ForMarks, [](auto &path) { return writeMarks(path, { { "xmp.Rating", 4 } }, options()); },
+        { "rating", ForMarks,
+            [](auto &path) {
+                return writeMarks(path, { { "xmp.Rating", 4 } }, options());
+            },
             "xmp:Rating=4", "xmp:Rating|MicrosoftPhoto:Rating" },
-        { "label", ForMarks, [](auto &path) { return writeMarks(path, { { colorLabelKey, 1 } }, options()); },
+        { "label", ForMarks,
+            [](auto &path) {
+                return writeMarks(path, { { colorLabelKey, 1 } }, options());
+            },
             "xmp:Label=Red", "xmp:Label|darktable:colorlabels" },
         { "category", ForMarks,
-            [](auto &path) { return writeCategories(path, { { addedKeywordsKey, "Pets|Dog" } }, options()); },
+            [](auto &path) {
+                return writeCategories(path, { { addedKeywordsKey, "Pets|Dog" } }, options());
+            },
             "dc:subject=Dog", keywords },
         { "Edit IPTC", ForEditors,
             [](auto &path) { return writeIptcFields(path, iptcFields(path, IptcKeywords, "Tirol;Sea"), {}); },
@@ -187,10 +196,14 @@ static const QVector<Command> &commands()
             },
             "photoshop:Headline=News", "photoshop:Headline|iptc:105$" },
         { "Edit XMP", ForEditors,
-            [](auto &path) { return writeXmpValues(path, { { "dc.title", "New" } }, XmpAlsoIptc); }, "dc:title=New",
-            "dc:title|iptc:5$" },
+            [](auto &path) {
+                return writeXmpValues(path, { { "dc.title", "New" } }, XmpAlsoIptc);
+            },
+            "dc:title=New", "dc:title|iptc:5$" },
         { "Edit XMP, cleared", ForEditors,
-            [](auto &path) { return writeXmpValues(path, { { "photoshop.City", "" } }, XmpAlsoIptc); },
+            [](auto &path) {
+                return writeXmpValues(path, { { "photoshop.City", "" } }, XmpAlsoIptc);
+            },
             "photoshop:City=", "photoshop:City|iptc:90$" },
         { "Face Tag", ForEditors, nameFace, "mwg-rs:Name=Cid", "mwg-rs:Regions" },
         { "Transfer", ForExifTool, [](auto &path) { return transfer(path, "XMP:Headline", "{Filename} here"); },
@@ -202,7 +215,10 @@ static const QVector<Command> &commands()
                 return transfer(path, "XMP:City", "{IPTC:City}");
             },
             "photoshop:City=Oslo", "nothing" },
-        { "GPS", ForExifTool, [](auto &path) { return writePosition(path, { -31.5, 35.25, {} }); },
+        { "GPS", ForExifTool,
+            [](auto &path) {
+                return writePosition(path, { -31.5, 35.25, {} });
+            },
             "exif:GPSLatitude=31,30", "exif:GPS" },
         { "time stamp", ForExifTool,
             [](auto &path) {
@@ -309,9 +325,10 @@ private slots:
         for (const char *kind : { "jpg", "png", "heic", "dng", "cr3" }) {
             QFile::setPermissions(path(kind), QFile::ReadOwner | QFile::WriteOwner);
             ExifTool::runArgs(path(kind),
-                { "-overwrite_original", "-XMP<=" + originals.filePath("texts"), "-EXIF:DateTimeOriginal=2020:01:02 03:04:05",
-                    "-IPTC:CodedCharacterSet=UTF8", "-IPTC:Keywords=Tirol", "-IPTC:Keywords=Own",
-                    "-IPTC:ObjectName=Own title", "-IPTC:City=Oslo", "-IPTC:By-line=Own Ann", "-IPTC:By-line=Bob" });
+                { "-overwrite_original", "-XMP<=" + originals.filePath("texts"),
+                    "-EXIF:DateTimeOriginal=2020:01:02 03:04:05", "-IPTC:CodedCharacterSet=UTF8",
+                    "-IPTC:Keywords=Tirol", "-IPTC:Keywords=Own", "-IPTC:ObjectName=Own title", "-IPTC:City=Oslo",
+                    "-IPTC:By-line=Own Ann", "-IPTC:By-line=Bob" });
             QVERIFY2(ExifTool::instance()->succeeded(), kind);
             QCOMPARE(valuesOf(readEmbeddedMetadata(path(kind)).blocks).value("own:Licence"), "free");
         }
@@ -376,7 +393,8 @@ private slots:
         QCOMPARE(writeCategories(folder + "a.jpg", { { addedKeywordsKey, "Sea" } }, options()), Written::Marks);
         const XmpMetadata written(readEmbeddedMetadata(folder + "a.jpg").blocks);
         QCOMPARE(written.values("dc.subject"), QStringList({ "Own", "Sea" }));
-        QCOMPARE(written.values("lr.hierarchicalSubject"), QStringList("Sea"));
+        // Programs that read the paths alone see both.
+        QCOMPARE(written.values("lr.hierarchicalSubject"), QStringList({ "Sea", "Own" }));
     }
 
     void batchStepChangesOneThing_data() { addPhotos({ "jpg", "png", "heic", "dng" }, { false }); }
@@ -447,7 +465,8 @@ private slots:
             options().updateSidecar = withSidecars;
             const bool hasJpeg = beside.contains("a.jpg"),
                        hasSidecar = beside.contains("a.xmp") || beside == "new edits";
-            const Values shown = valuesOf(readMetadata(photo).blocks), own = valuesOf(readEmbeddedMetadata(photo).blocks);
+            const Values shown = valuesOf(readMetadata(photo).blocks),
+                         own = valuesOf(readEmbeddedMetadata(photo).blocks);
             const Values other = hasJpeg ? valuesOf(readMetadata(jpeg).blocks) : Values();
             const Written result = command.run(photo);
             const Values now = valuesOf(readMetadata(photo).blocks);
@@ -467,10 +486,12 @@ private slots:
                 QVERIFY2(others.isEmpty(), where + " in the JPEG: " + others.join(", ").toUtf8());
             }
             // The catalog alone knows the marks of a file that can't take them.
-            const bool isStored = command.offer != ForMarks || kind == "jpg" || kind == "png" || withSidecars || hasSidecar;
+            const bool isStored
+                = command.offer != ForMarks || kind == "jpg" || kind == "png" || withSidecars || hasSidecar;
             if (!isOffered || !isStored)
                 continue;
-            const QString name = QString(command.shown).section('=', 0, 0), value = QString(command.shown).section('=', 1);
+            const QString name = QString(command.shown).section('=', 0, 0),
+                          value = QString(command.shown).section('=', 1);
             QStringList found;
             for (auto entry = now.begin(); entry != now.end(); ++entry) {
                 if (entry.key().contains(name))

@@ -1,6 +1,7 @@
 // The native files of the GNU paint program. Image 0 of a file with several layers is their composite; the layers
 // follow, from the lowest up.
 #include "libzov/core/parallel.h"
+#include "libzov/formats/common/inflate.h"
 #include "libzov/formats/common/lines.h"
 
 #include <QFloat16>
@@ -56,6 +57,7 @@ public:
 
     enum BaseType : uint32_t { Color, Grey, Indexed };
     uint32_t width = 0, height = 0, baseType = 0;
+    enum Compression { Bare, Runs, Zlib };
     int compression = -1;
     float xDpi = 0, yDpi = 0;
     int colors = 0;
@@ -149,7 +151,7 @@ int XcfFile::readHeader(ZOV_LOAD_CONTEXT *ctx)
         return ZOV_READ_ERROR;
     if (int status = readCanvasProperties())
         return status;
-    if (compression > 1)
+    if (compression > Zlib)
         return zovLoadRefuse(ctx, "XCF : Unknown compression type");
     for (uint64_t position; (position = offset()) != 0 && in.ok();) {
         layers.emplace_back();
@@ -292,14 +294,21 @@ bool XcfFile::readLayer(Layer *layer)
     return isWhole && layer->width && layer->height;
 }
 
-// The bytes of a packed tile are coded for themselves: the first ones of all pixels, then the second ones.
+// Runs are coded for each byte of the pixels: the first ones of all pixels, then the second ones.
 bool XcfFile::unpackTile(uint64_t position, int pixels, int pixelBytes, uint8_t *target) const
 {
     ByteReader tile = in;
     if (!tile.seek(position))
         return false;
-    if (compression == 0)
-        return tile.read(target, size_t(pixels) * pixelBytes);
+    const size_t size = size_t(pixels) * pixelBytes;
+    if (compression == Bare)
+        return tile.read(target, size);
+    if (compression == Zlib) {
+        std::vector<uint8_t> unpacked;
+        const int status = zovInflate(tile.current(), tile.left(), size, &unpacked);
+        std::copy(unpacked.begin(), unpacked.end(), target);
+        return status == ZOV_OK && unpacked.size() == size;
+    }
     for (int byte = 0; byte < pixelBytes; ++byte) {
         uint8_t *out = target + byte;
         for (int left = pixels; left > 0;) {
@@ -897,7 +906,9 @@ static int zovLoadXcf(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
             : hasTrueColor                  ? 24
                                             : 8,
         "Gimp XCF image file");
-    header.compression = file.compression == 0 ? ZOV_COMPRESSION_NONE : ZOV_COMPRESSION_RLE;
+    header.compression = file.compression == XcfFile::Bare ? ZOV_COMPRESSION_NONE
+        : file.compression == XcfFile::Zlib                ? ZOV_COMPRESSION_ZIP
+                                                           : ZOV_COMPRESSION_RLE;
     if (file.xDpi > 0) {
         header.xDpi = int(std::min(file.xDpi, 1e6f));
         header.yDpi = int(std::clamp(file.yDpi, 0.0f, 1e6f));

@@ -105,12 +105,12 @@ void ConvertActionPanel::addActions(const QList<ProcessEntry> &actions)
     emit settingsChanged();
 }
 
-void ConvertActionPanel::addAction(ProcessBase *process)
+void ConvertActionPanel::addAction(ProcessBase *process, const QSize &picture)
 {
     const ConvertActionPanelItem *item = append(process);
     {
         const QSignalBlocker blocker(this);
-        showFirstValues(process, item->panel);
+        showFirstValues(process, item->panel, picture);
     }
     showLastItem();
     emit itemCountChanged(count());

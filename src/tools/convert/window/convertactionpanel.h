@@ -37,7 +37,8 @@ public:
 
     void setActions(const QList<ProcessEntry> &actions);
     void addActions(const QList<ProcessEntry> &actions);
-    void addAction(ProcessBase *process);
+    // With options that suit a picture of this size.
+    void addAction(ProcessBase *process, const QSize &picture = QSize());
     void moveItem(int from, int to);
 
 signals:

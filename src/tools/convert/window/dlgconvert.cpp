@@ -242,8 +242,9 @@ void DlgConvert::onAdd()
 {
     QMenu *menu = createAddMenu(*processList, this);
     menu->setAttribute(Qt::WA_DeleteOnClose);
-    connect(menu, &QMenu::triggered, ui->apActionList,
-        [this](const QAction *action) { ui->apActionList->addAction(action->data().value<ProcessBase *>()); });
+    connect(menu, &QMenu::triggered, ui->apActionList, [this](const QAction *action) {
+        ui->apActionList->addAction(action->data().value<ProcessBase *>(), ui->gbPreview->pictureSize());
+    });
     menu->popup(ui->tbAdd->mapToGlobal(ui->tbAdd->rect().topRight()));
 }
 

@@ -72,8 +72,9 @@ void SearchField::focusEditor()
 {
     const auto editor = std::find_if(
         widgets.begin(), widgets.end(), [](const QWidget *widget) { return !qobject_cast<const QLabel *>(widget); });
+    // As by the Tab key, which selects the first value, so that what is typed takes its place.
     if (editor != widgets.end())
-        (*editor)->setFocus();
+        (*editor)->setFocus(Qt::TabFocusReason);
 }
 
 void SearchField::endLayout()
