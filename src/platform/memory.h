@@ -9,6 +9,10 @@ namespace platform {
 // Does nothing for a small one.
 void preferHugePages(void *block, size_t size);
 
+// At first the allocator gives back each thumbnail's memory, to ask for it again at the next one. Loading thousands of
+// them takes twice the time so. From now on it keeps some megabytes.
+void keepSomeFreeMemory();
+
 // The allocator keeps what was freed between blocks that are in use. This gives the system its pages back.
 void returnFreeMemory();
 

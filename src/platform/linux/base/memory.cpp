@@ -1,6 +1,7 @@
 #include "platform/memory.h"
 
 #include <cstdint>
+#include <cstdlib>
 #include <malloc.h>
 #include <sys/mman.h>
 
@@ -12,6 +13,13 @@ void platform::preferHugePages(void *block, size_t size)
     const uintptr_t first = (uintptr_t(block) + hugePage - 1) & ~(hugePage - 1);
     const uintptr_t end = (uintptr_t(block) + size) & ~(hugePage - 1);
     madvise(reinterpret_cast<void *>(first), end - first, MADV_HUGEPAGE);
+}
+
+void platform::keepSomeFreeMemory()
+{
+    // The C library learns its limits from the largest block that was freed.
+    void *volatile block = malloc(1 << 20);
+    free(block);
 }
 
 void platform::returnFreeMemory()

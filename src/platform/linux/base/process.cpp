@@ -1,6 +1,7 @@
 #include "platform/process.h"
 
 #include "platform/linux/base/filenamecodec.h"
+#include "platform/memory.h"
 
 #include <QCoreApplication>
 #include <QFile>
@@ -48,6 +49,7 @@ static void usePrivateTemporaryFolder()
 
 void platform::prepareProcess()
 {
+    keepSomeFreeMemory();
     usePrivateTemporaryFolder();
     QTextCodec::setCodecForLocale(new FileNameCodec); // Qt owns its codecs
     // Sent when somebody opens a file in the instant in which isBeingWritten() holds its lease.
