@@ -207,9 +207,10 @@ void ConvertPreview::showBusy(bool busy)
     previewProgress->setVisible(busy);
 }
 
-void ConvertPreview::onSourceLoaded(int request, const Bitmap &bitmap, const ZovFileInfo &info)
+void ConvertPreview::onSourceLoaded(const QString &path, const Bitmap &bitmap, const ZovFileInfo &info)
 {
-    if (request != thread->request())
+    // It comes once, also for later requests for the same picture.
+    if (path != previewSource)
         return;
     sourceInfo = info;
     // What was chosen in an earlier window may have gone.

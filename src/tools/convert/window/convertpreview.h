@@ -61,7 +61,7 @@ private:
     void goTo(int index);
     void loadPreviewSource();
     void startPreview(bool withSteps);
-    void onSourceLoaded(int request, const Bitmap &bitmap, const ZovFileInfo &info);
+    void onSourceLoaded(const QString &path, const Bitmap &bitmap, const ZovFileInfo &info);
     void onPreviewFinished(int request, const Bitmap &bitmap);
     void onUsePreview(bool on);
     void onLoad();

@@ -21,7 +21,7 @@ struct DlgConvertThread::Worker {
     void run();
     void serve(const Job &job);
     template <class Signal, class... Values>
-    void tell(Signal signal, const Values &...values);
+    bool tell(Signal signal, const Values &...values); // unless nobody waits for it any more
 
     std::atomic<bool> abortRequested{ false };
 
@@ -83,11 +83,13 @@ void DlgConvertThread::Worker::run()
 }
 
 template <class Signal, class... Values>
-void DlgConvertThread::Worker::tell(Signal signal, const Values &...values)
+bool DlgConvertThread::Worker::tell(Signal signal, const Values &...values)
 {
     const QMutexLocker lock(&mutex);
-    if (owner && !abortRequested)
-        emit(owner->*signal)(values...);
+    if (!owner || abortRequested)
+        return false;
+    emit(owner->*signal)(values...);
+    return true;
 }
 
 LoadParams batchLoadParams()
@@ -115,11 +117,10 @@ void DlgConvertThread::Worker::serve(const Job &job)
         ZovFileInfo info;
         source = loadSource(job.path, &info, &abortRequested);
         sourcePath = job.path;
-        if (abortRequested) {
+        if (!tell(&DlgConvertThread::sourceLoaded, job.path, source, info)) {
             source.clear();
             return;
         }
-        tell(&DlgConvertThread::sourceLoaded, job.request, source, info);
     }
     if (source.isNull())
         return;

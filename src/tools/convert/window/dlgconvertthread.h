@@ -28,7 +28,7 @@ public:
     int request() const { return lastRequest; }
 
 signals:
-    void sourceLoaded(int request, const Bitmap &bitmap, const ZovFileInfo &info); // null: unreadable
+    void sourceLoaded(const QString &path, const Bitmap &bitmap, const ZovFileInfo &info); // null: unreadable
     void processFinished(int request, const Bitmap &bitmap);
 
 private:
