@@ -70,8 +70,8 @@ bool ZOV::LoadThumbnail(
     const QByteArray nativePath = QFile::encodeName(path);
     platform::trace("LOAD BITMAP <%s>\n", nativePath.constData());
     ZOV_LOAD_PARAMS request = params.loadParams.zovParams; // borrows the profile paths
-    request.flags
-        |= ZOV_LOAD_METADATA_TO_INFO; // the bitmap's tell of the thumbnail, which may have got another profile
+    // The bitmap's tell of the thumbnail, which may have got another profile.
+    request.flags |= ZOV_LOAD_METADATA_TO_INFO;
     if (!params.fullSize && width > 0 && height > 0)
         request.flags |= ZOV_LOAD_REDUCED;
     request.requestedWidth = width;

@@ -10,7 +10,7 @@ namespace platform {
 void preferHugePages(void *block, size_t size);
 
 // At first the allocator gives back each thumbnail's memory, to ask for it again at the next one. Loading thousands of
-// them takes twice the time so. From now on it keeps some megabytes.
+// them takes twice the time so. From now on it keeps a few.
 void keepSomeFreeMemory();
 
 // The allocator keeps what was freed between blocks that are in use. This gives the system its pages back.

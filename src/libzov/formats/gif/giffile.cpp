@@ -45,10 +45,7 @@ static void readApplicationData(ZOV_STREAM *stream, GifFile *file)
     const std::string_view label(bytes, sizeof bytes);
     const bool isXmp = label == gifXmpLabel;
     // How often to repeat, and a gamma value that one program always adds
-    constexpr std::string_view plain[] = { "\x0BNETSCAPE2.0",
-        "\x0B"
-        "ANIMEXTS1.0",
-        "\x0BImageMagick" };
+    constexpr std::string_view plain[] = { "\013NETSCAPE2.0", "\013ANIMEXTS1.0", "\013ImageMagick" };
     const int64_t textStart = isXmp ? zovTell(stream) : start;
     zovSeek(stream, textStart);
     zovReadGifSubBlocks(stream, nullptr);

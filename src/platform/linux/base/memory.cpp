@@ -17,8 +17,9 @@ void platform::preferHugePages(void *block, size_t size)
 
 void platform::keepSomeFreeMemory()
 {
-    // The C library learns its limits from the largest block that was freed.
-    void *volatile block = malloc(1 << 20);
+    // The C library learns its limits from the largest block that was freed. Larger blocks keep pages of their own,
+    // which makes big pictures quicker.
+    void *volatile block = malloc(1 << 18);
     free(block);
 }
 
