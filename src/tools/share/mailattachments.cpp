@@ -99,11 +99,15 @@ static bool writeCleanedByExifTool(const QString &file, const QString &copy)
 // What tells of place, time or people, in any format. Nothing when nobody can say.
 static std::optional<QStringList> privateTags(const QString &file)
 {
-    const QByteArray reply = ExifTool::instance()->run(file,
-        { "-t", "-a", "-Title", "-Description", "-ImageDescription", "-Comment", "-Author", "-Artist", "-Copyright",
-            "-DocumentName", "-PageName", "-HostComputer", "-TargetPrinter", "-Make", "-DateTimeOriginal",
-            "-CreateDate", "-CreationDate", "-ModifyDate", "-GPS:all", "-*GPS*", "-LocationInformation",
-            "-LocationName", "-Keys:all", "-IPTC:all", "-XMP:all", "--XMPToolkit" });
+    QByteArrayList command = { "-t", "-a", "-Title", "-Description", "-ImageDescription", "-Comment", "-Author",
+        "-Artist", "-Copyright", "-DocumentName", "-PageName", "-HostComputer", "-TargetPrinter", "-Make",
+        "-DateTimeOriginal", "-CreateDate", "-CreationDate", "-ModifyDate", "-GPS:all", "-*GPS*",
+        "-LocationInformation", "-LocationName", "-Keys:all", "-IPTC:all", "-XMP:all", "--XMPToolkit" };
+    // They describe a phone's gain map or depth map, which stays.
+    for (const char *group : { "HDRGainMap", "hdrgm", "apdi", "depthData", "depthBlurEffect", "portraitEffectsMatte",
+             "semanticSegmentationMatte" })
+        command << QByteArray("--XMP-") + group + ":all";
+    const QByteArray reply = ExifTool::instance()->run(file, command);
     if (!ExifTool::instance()->succeeded())
         return std::nullopt;
     QStringList names;
