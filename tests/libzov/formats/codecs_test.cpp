@@ -98,6 +98,22 @@ private slots:
         QVERIFY(difference(imageOf(back), shown).mean < 4);
     }
 
+    // The codec refuses a tone map, and pictures and metadata that belong to it as well.
+    void photoWithToneMapKeepsItsDateAndTellsOfItsPictures()
+    {
+        ZOV_FILEINFO info;
+        QCOMPARE(zovGetFileInformation(QFile::encodeName(testing::dataPath("read/heic/tonemap.heic")), -1,
+                     ZOV_LOAD_METADATA | ZOV_LOAD_ACCOUNT, &info),
+            ZOV_OK);
+        tm modified = {};
+        zovExifGetDates(info.metadata, nullptr, nullptr, &modified);
+        QCOMPARE(modified.tm_year, 2026 - 1900);
+        QVERIFY(!zovFindMetadataBlock(info.metadata, ZOV_BLOCK_XMP)); // that of the gain map
+        QCOMPARE(info.imageCount, 1);
+        QVERIFY((info.holds & ZOV_HOLDS_PICTURES) && (info.holds & ZOV_HOLDS_NO_MORE));
+        zovFreeFileInformation(&info);
+    }
+
     void jpegXlIsDamagedOnlyWhenCut()
     {
         const QString path = folder.filePath("whole.jxl");
