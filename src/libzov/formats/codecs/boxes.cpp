@@ -50,7 +50,8 @@ ZovHeifMeta::ZovHeifMeta(ZOV_STREAM *stream)
 {
     constexpr int fullHead = 4;
     for (const ZovBoxPlace &box : zovFindBoxes(stream)) {
-        if (box.type == "meta" && !bytes.size() && zovSeek(stream, box.content)) {
+        // The codecs take the last one, too.
+        if (box.type == "meta" && zovSeek(stream, box.content)) {
             zovReadBlock(stream, uint64_t(box.end - box.content), &bytes);
             place = box.content;
         }
