@@ -13,7 +13,7 @@ public:
     // Each answers the lines that the log gets, without the last line end. Empty: none.
     static QString loadText(const QString &path);
     QString loadedText(const QString &path, const ConvertThread::MapInfo &info, int status);
-    QString savedText(const QString &path, const ConvertThread::MapInfo &info, int status);
+    QString savedText(const QString &path, const ConvertThread::MapInfo &info, const ConvertOutcome &outcome);
     QString stepFailedText(const QString &path, const QString &step);
     static QString passedOverText(const QStringList &films);
     static QString infoText(const QString &path, const QString &text);
@@ -23,8 +23,10 @@ public:
     int errorCount() const { return loadErrors.size() + saveErrors.size() + stepErrors.size(); }
     int loadedFiles() const { return loaded; }
 
-    static QString resultText(int status);
     static QString remainingText(int milliseconds);
+    static QString stayedText(int originals);
+    // Before a run: what its results lack of their originals, a line each.
+    static QString changesText(const ConvertSettings &settings);
 
 private:
     const QDateTime startTime = QDateTime::currentDateTime();

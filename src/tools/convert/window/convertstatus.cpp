@@ -71,6 +71,8 @@ bool ConvertStatus::start(ConvertSettings settings, const ConvertRunOptions &run
     useRecycleBin = settings.useRecycleBin;
     const QStringList films = takeFilmsOfPictures(&settings.inputs);
     inputFiles = settings.inputs.size();
+    inputs = QSet<QString>(settings.inputs.begin(), settings.inputs.end());
+    changes = ConvertLog::changesText(settings);
 
     running = converting = true;
     stoppedEarly = false;
@@ -180,13 +182,14 @@ void ConvertStatus::onLoaded(int, const QString &path, const ConvertThread::MapI
     write(log->loadedText(path, info, status));
 }
 
-void ConvertStatus::onSaved(int index, const QString &path, const ConvertThread::MapInfo &info, int status)
+void ConvertStatus::onSaved(
+    int index, const QString &path, const ConvertThread::MapInfo &info, const ConvertOutcome &outcome)
 {
-    write(log->savedText(path, info, status));
+    write(log->savedText(path, info, outcome));
     // One file after the other: each has a paragraph of its own.
     if (index >= 0)
         newLines.append(QString());
-    if (!status)
+    if (outcome.hasFile())
         emit resultSaved(path);
 }
 
@@ -199,6 +202,8 @@ void ConvertStatus::onOverwriteQuestion(const QString &path)
 {
     const QPointer<QMessageBox> box = newMessageBox(this, tr("Overwrite file"),
         tr("Destination already has a file named: \n%1\n\nDo you want to overwrite it?").arg(path));
+    if (inputs.contains(path))
+        box->setInformativeText(changes);
     QHash<QAbstractButton *, int> answers;
     answers[box->addButton(tr("Yes to &all"), QMessageBox::ActionRole)] = OutputNaming::YesToAll;
     answers[box->addButton(tr("&Yes"), QMessageBox::ActionRole)] = OutputNaming::Yes;
@@ -277,9 +282,11 @@ void ConvertStatus::deleteDelivered()
     const QList<ConvertThread::ConvertedInput> originals = thread->convertedInputs();
     const bool toRecycleBin = useRecycleBin;
     QStringList left, losses;
+    int stayed = 0;
     runLongWork(tr("Deleting the originals..."), [&](LongWork &work) {
         work.count = originals.size();
         for (const ConvertThread::ConvertedInput &original : originals) {
+            stayed += !original.whyItStays.isEmpty();
             if (!original.whyItStays.isEmpty())
                 losses.append(ConvertLog::infoText(original.path, original.whyItStays));
             else if (!mayBegin(original.path, work.stop) || !deleteOriginal(original, toRecycleBin))
@@ -291,6 +298,8 @@ void ConvertStatus::deleteDelivered()
     });
     if (alive && !losses.isEmpty())
         write(losses.join('\n'));
+    if (alive)
+        write(ConvertLog::stayedText(stayed + left.size()));
     if (alive && !left.isEmpty())
         write(tr("These originals have not been deleted:") + '\n' + left.join('\n'));
 }

@@ -69,7 +69,7 @@ private:
     void showReports();
     void showProgress(const Progress &now);
     void onLoaded(int index, const QString &path, const ConvertThread::MapInfo &info, int status);
-    void onSaved(int index, const QString &path, const ConvertThread::MapInfo &info, int status);
+    void onSaved(int index, const QString &path, const ConvertThread::MapInfo &info, const ConvertOutcome &outcome);
     void onProgress(int percent, int remaining, int milliseconds);
     void onOverwriteQuestion(const QString &path);
     void endRun();
@@ -88,6 +88,8 @@ private:
     std::optional<Progress> progress;
     QTimer showingTimer, stopTimer;
     ConvertRunOptions options;
+    QSet<QString> inputs;
+    QString changes; // that the results bring their originals
     int inputFiles = 0;
     bool converting = false; // then come the results
     bool running = false, stoppedEarly = false;
