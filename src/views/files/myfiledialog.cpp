@@ -13,6 +13,7 @@
 #include "items/model/itemmodelmanager.h"
 #include "items/operations/anotherphoto.h"
 #include "items/operations/catalogmarks.h"
+#include "platform/entrynames.h"
 #include "platform/filecopy.h"
 #include "platform/folderlisting.h"
 #include "platform/lastslash.h"
@@ -406,16 +407,21 @@ void MyFileDialog::Plan::add(int place, const QString &path, const QString &targ
 // On a memory card "A.JPG" takes the place of "a.jpg". It gets that spelling, so that the catalog goes on knowing it.
 void MyFileDialog::Plan::spellAsOnDisk()
 {
-    CompanionFinder finder;
+    QHash<QString, QMultiHash<QString, QString>> namesIn; // by folder, then in lower case
     for (File &file : files) {
-        QHash<QString, QString> folders;
+        QHash<QString, QString> folders; // in the spelling of the source
         for (CopyRequest &request : file.requests) {
-            const QString planned = request.destinationPath, name = fileNameOfPath(planned);
+            const QString planned = request.destinationPath, name = fileNameOfPath(planned), key = name.toLower();
             const QString folder = folders.value(folderOfPath(planned), folderOfPath(planned));
-            const QString present = finder.find(folder, name);
-            const bool isOne = !present.isEmpty() && present != name && isNameTaken(folder + name);
-            request.destinationPath = folder + (isOne ? present : name);
-            if (request.isFolder && request.destinationPath != planned)
+            if (!namesIn.contains(folder)) {
+                QMultiHash<QString, QString> &names = namesIn[folder];
+                for (const QString &entry : platform::entryNames(folder))
+                    names.insert(entry.toLower(), entry);
+            }
+            const QMultiHash<QString, QString> &names = *namesIn.constFind(folder);
+            const bool isSpelledSo = !names.contains(key) || names.contains(key, name) || !isNameTaken(folder + name);
+            request.destinationPath = folder + (isSpelledSo ? name : names.value(key));
+            if (request.isFolder)
                 folders.insert(planned + '/', request.destinationPath + '/');
         }
     }

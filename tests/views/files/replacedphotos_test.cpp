@@ -53,7 +53,7 @@ class ReplacedPhotosTest : public ModelTestBase {
     }
 
     // The newcomer lies in "from", or beside it as "b.jpg". All come to "to/a.jpg".
-    static QStringList ways() { return { "copy", "paste", "move", "rename", "save" }; }
+    static QStringList ways() { return { "copy", "paste", "move", "import", "rename", "save" }; }
     static QString newcomer(const QString &way) { return way == "rename" ? "to/b.jpg" : "from/a.jpg"; }
 
     void bring(const QString &way) const
@@ -69,6 +69,10 @@ class ReplacedPhotosTest : public ModelTestBase {
             dropItemsIntoFolder(nullptr, chosen, folder + "to", DropCopies);
         } else if (way == "move") {
             MyFileDialog().moveFiles(chosen, folder + "to");
+        } else if (way == "import") {
+            QVector<MyFileDialog::Transfer> files{ { path, target } };
+            MyFileDialog().transferFiles(&files, true);
+            QVERIFY(MyFileDialog::deleteSources(files).isEmpty());
         } else if (way == "rename") {
             ItemModel model;
             model.askBeforeReplacing = DlgFileReplace::askOnce;
@@ -141,7 +145,7 @@ private slots:
             { "", "", 30, -1, 5 },                         // back from a memory card
             { "01 10:00:00", "01 10:00:00", 50, 1000, 5 }, // changed meanwhile
         };
-        for (const QString way : { "copy", "paste", "move", "rename", "folder", "folder's new name" }) {
+        for (const QString way : { "copy", "paste", "move", "import", "rename", "folder", "folder's new name" }) {
             for (const auto &c : cases) {
                 reset();
                 const bool isFolder = way.startsWith("folder");
