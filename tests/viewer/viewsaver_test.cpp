@@ -577,7 +577,7 @@ private slots:
         const QDateTime taken(QDate(2024, 5, 1), QTime(10, 0));
         for (const bool isShared : { false, true }) {
             ViewerFixture f;
-            QVERIFY(writeFile(f.path("a.jpg"), datedPhoto(quadrants(40, 20), taken)));
+            QVERIFY(QFile::remove(f.path("b.png")) && writeFile(f.path("a.jpg"), datedPhoto(quadrants(40, 20), taken)));
             QVERIFY(writeFile(f.path("b.jpg"), datedPhoto(quadrants(50, 20), taken.addSecs(5))));
             QVERIFY(writeFile(f.path("a.xmp"), "of the shown file") && writeFile(f.path("b.xmp"), "of another photo"));
             if (isShared)
