@@ -15,6 +15,7 @@
 #include <QElapsedTimer>
 #include <QImageReader>
 #include <QProcess>
+#include <QtEndian>
 
 #include <csignal>
 
@@ -145,9 +146,9 @@ class ConvertThreadTest : public QObject {
             reports.texts.append(QString("%1 %2 %3").arg(kind, path.remove(root)).arg(status));
         };
         connect(&thread, &ConvertThread::loaded, this,
-            [&](int, const QString &path, const ConvertThread::MapInfo &, int status) {
+            [&](int, const QString &path, const ConvertThread::MapInfo &, int status, const QString &reason) {
                 if (status)
-                    note("loaded", path, status);
+                    note(qPrintable("loaded: " + reason), path, status);
             });
         connect(&thread, &ConvertThread::saved, this,
             [&](int, const QString &path, const ConvertThread::MapInfo &, const ConvertOutcome &outcome) {
@@ -312,6 +313,21 @@ private slots:
             QTEST(QStringList(filesBelow(at("in")).keys()), "left");
             QDir(at("out")).removeRecursively();
         }
+    }
+
+    void unknownCamerasPhotoStays()
+    {
+        const QByteArray preview = encoded(picture(64, 40, 1), "JPEG");
+        QByteArray photo = "FUJIFILMCCD-RAW " + QByteArray(84, 0) + preview;
+        qToBigEndian<quint32>(100, photo.data() + 84);
+        qToBigEndian<quint32>(quint32(preview.size()), photo.data() + 88);
+        settings.inputs = QStringList{ at("in/photo.raf") };
+        QVERIFY(writeFile(settings.inputs.first(), photo));
+        settings.delOrg = true;
+        const QStringList texts = run(1).texts;
+        QVERIFY2(texts.size() == 1 && texts.first().contains("This camera's raw data can't be read"),
+            qPrintable(texts.join('\n')));
+        QCOMPARE(readFile(settings.inputs.first()), photo);
     }
 
     void protectedOriginalStays()
