@@ -410,14 +410,23 @@ private slots:
     void aReplacedPhotoTakesItsMarksAlong()
     {
         settings.overwrite = ConvertSettings::Replace;
-        settings.inputs = QStringList(at("in/a/1.png"));
-        const QString result = at("out/1.jpg");
-        QVERIFY(writeFile(result, encoded(picture(70, 50, 9), "JPG")));
+        settings.inputs = QStringList(at("in/dated.jpg"));
+        const QString result = at("out/dated.jpg");
+        const QDateTime taken(QDate(2024, 5, 1), QTime(10, 0));
+        QVERIFY(writeFile(settings.inputs[0], datedPhoto(picture(40, 30, 9), taken)));
+        QVERIFY(writeFile(result, datedPhoto(picture(70, 50, 9), taken.addSecs(5))));
         const CatalogFixture catalog;
         QVERIFY(catalog.rate(result, 5) > 0);
         run(1);
         QCOMPARE(ZOV::probeImageSize(result), QSize(40, 30));
         QCOMPARE(catalog.ratingOf(result), -1);
+        // Who converts a second time keeps what the results have got since, also where they have no date.
+        for (const bool keepsDate : { true, false, false }) {
+            settings.keepMeta = keepsDate;
+            QVERIFY(catalog.rate(result, 5) > 0);
+            run(1);
+            QCOMPARE(catalog.ratingOf(result), 5);
+        }
     }
 
     void pagesAreAsSharpAsPaper()
