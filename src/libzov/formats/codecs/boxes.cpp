@@ -23,25 +23,33 @@ std::vector<ZovBox> zovBoxesIn(ByteReader in)
     return boxes;
 }
 
+std::optional<ZovBoxPlace> zovBoxAt(ZOV_STREAM *stream, int64_t place, int64_t end)
+{
+    constexpr size_t longestHead = 16;
+    uint8_t head[longestHead];
+    zovSeek(stream, place);
+    ByteReader in(head, zovRead(head, 1, sizeof head, stream));
+    uint64_t size = in.be32();
+    const std::string type = nameIn(&in);
+    if (size == 1)
+        size = in.be64();
+    else if (!size)
+        size = uint64_t(end - place);
+    const bool isName = std::all_of(type.begin(), type.end(), [](char c) { return c >= ' ' && c <= '~'; });
+    if (!in.ok() || !isName || size < in.offset() || size > uint64_t(end - place))
+        return std::nullopt;
+    return ZovBoxPlace{ type, place + int64_t(in.offset()), place + int64_t(size) };
+}
+
 std::vector<ZovBoxPlace> zovFindBoxes(ZOV_STREAM *stream)
 {
-    constexpr size_t mostBoxes = 10000, longestHead = 16;
+    constexpr size_t mostBoxes = 10000;
     std::vector<ZovBoxPlace> boxes;
-    for (int64_t place = 0; place < stream->size && boxes.size() < mostBoxes;) {
-        uint8_t head[longestHead];
-        zovSeek(stream, place);
-        ByteReader in(head, zovRead(head, 1, sizeof head, stream));
-        uint64_t size = in.be32();
-        const std::string type = nameIn(&in);
-        if (size == 1)
-            size = in.be64();
-        else if (!size)
-            size = uint64_t(stream->size - place);
-        const bool isName = std::all_of(type.begin(), type.end(), [](char c) { return c >= ' ' && c <= '~'; });
-        if (!in.ok() || !isName || size < in.offset() || size > uint64_t(stream->size - place))
+    for (int64_t place = 0; place < stream->size && boxes.size() < mostBoxes; place = boxes.back().end) {
+        const std::optional<ZovBoxPlace> box = zovBoxAt(stream, place, stream->size);
+        if (!box)
             break;
-        boxes.push_back({ type, place + int64_t(in.offset()), place + int64_t(size) });
-        place += int64_t(size);
+        boxes.push_back(*box);
     }
     return boxes;
 }

@@ -1,10 +1,11 @@
-// The boxes that HEIC, AVIF, JPEG XL and CR3 files consist of.
+// The boxes that HEIC, AVIF, JPEG XL and CR3 files consist of, and most films.
 #pragma once
 
 #include "libzov/core/bytereader.h"
 #include "libzov/core/reader.h"
 
 #include <map>
+#include <optional>
 #include <set>
 #include <string>
 #include <vector>
@@ -20,7 +21,10 @@ struct ZovBoxPlace {
     int64_t content;
     int64_t end;
 };
-// Those of the file itself, up to what is none. The stream's position changes.
+// The one that begins at `place` and ends within `end`; nothing where there is none. Here and below, the stream's
+// position changes.
+std::optional<ZovBoxPlace> zovBoxAt(ZOV_STREAM *stream, int64_t place, int64_t end);
+// Those of the file itself, up to what is none.
 std::vector<ZovBoxPlace> zovFindBoxes(ZOV_STREAM *stream);
 
 struct ZovHeifItem {

@@ -3,6 +3,7 @@
 #include "libzov/metadata/photoshopresources.h"
 
 #include <algorithm>
+#include <set>
 #include <string_view>
 
 enum Tag {
@@ -205,6 +206,41 @@ void tiffAccountForTags(const TiffStructure &tiff, const TiffDirectory &director
     int64_t leftOut;
     exifBlockFromTiff(tiff, directory.offset, &leftOut);
     ctx->account.addUnknown(leftOut);
+}
+
+uint64_t tiffEndOfParts(const TiffStructure &tiff)
+{
+    constexpr struct {
+        int offsets, sizes;
+    } places[] = { { TiffTag::StripOffsets, TiffTag::StripByteCounts },
+        { TiffTag::TileOffsets, TiffTag::TileByteCounts }, { TiffTag::JpegOffset, TiffTag::JpegLength } };
+    uint64_t end = 0;
+    std::vector<uint64_t> offsets = tiff.chain();
+    std::set<uint64_t> known(offsets.begin(), offsets.end());
+    for (size_t i = 0; i < offsets.size(); ++i) {
+        for (const TiffDirectory &directory : tiff.readFamily(offsets[i])) {
+            end = std::max(end, directory.nextPosition + tiff.offsetSize());
+            for (const TiffEntry &entry : directory.entries)
+                end = std::max(end, entry.offset + entry.size);
+            for (const auto &place : places) {
+                const TiffEntry *starts = directory.find(place.offsets), *sizes = directory.find(place.sizes);
+                const std::vector<uint64_t> from = starts ? tiff.integers(*starts) : std::vector<uint64_t>(),
+                                            length = sizes ? tiff.integers(*sizes) : std::vector<uint64_t>();
+                if (length.size() < from.size())
+                    return tiff.size();
+                for (size_t part = 0; part < from.size(); ++part)
+                    end = std::max(end, from[part] + length[part]);
+            }
+            const TiffEntry *inner = directory.find(SubDirectories);
+            std::vector<uint64_t> further = inner ? tiff.integers(*inner) : std::vector<uint64_t>();
+            further.push_back(directory.next);
+            for (const uint64_t offset : further) {
+                if (offset && known.insert(offset).second)
+                    offsets.push_back(offset);
+            }
+        }
+    }
+    return std::min(end, tiff.size());
 }
 
 TiffPreview tiffJpegOf(const TiffStructure &tiff, const TiffDirectory &directory)
