@@ -199,7 +199,7 @@ void ItemData::updateCatalogImageInfo(const ZovFileInfo &file)
 {
     if (catalogId > 0 && file.wasRead())
         CDB::instance()->updateImageMeta(
-            catalogId, fileSize(), &file, flags() & (blockFlags | HasFaceRegions), QDateTime());
+            catalogId, fileSize(), &file, flags() & (blockFlags | HasFaceRegions), QDateTime(), datesOfSidecars);
 }
 
 bool ItemData::imageSize(int &width, int &height, int &bitsPerPixel) const
