@@ -177,6 +177,16 @@ private slots:
         const auto model = opened();
         QCOMPARE(rows(*model), "alone.xmp IMG_1.CR2 left.jpg_original p.jpg");
         QVERIFY(model->itemAt(1)->hasCompanions());
+        // ExifTool's backups are doubles of photos that only who looks for them wants to see.
+        for (const auto &[hidden, shown] : { std::pair(false, "left.jpg_original p.jpg p.jpg.xmp p_1.lmbak.jpg"),
+                 { true, "left.jpg_original p.jpg p.jpg.xmp p.jpg_original p_1.lmbak.jpg" } }) {
+            view().showCompanionFiles = true;
+            view().showHiddenFiles = hidden;
+            const auto all = opened();
+            all->setTextFilter("p*.jpg|left");
+            QCOMPARE(rows(*all), shown);
+        }
+        view().showCompanionFiles = view().showHiddenFiles = false;
         make("IMG_1.CR2.pp3"); // the list hears of it later
         ItemSelection selection;
         selection.append(model->index(1));
@@ -317,6 +327,7 @@ private slots:
     {
         for (const char *name : { "a.dng", "a.dng_original" })
             QVERIFY(QFile::copy(testing::dataPath("libzov/formats/mosaic.dng"), folder + name));
+        view().showHiddenFiles = true;
         const auto model = opened();
         for (int row : { 0, 1 })
             model->itemAt(row)->loadInfo(); // as for its thumbnail
