@@ -27,17 +27,19 @@ static void printReport(const QString &path, const QString &text)
     printf("%s: %s\n", qPrintable(path), qPrintable(text));
 }
 
-static QString statusText(int status)
+static QString outcomeText(const ConvertOutcome &outcome)
 {
-    switch (status) {
-    case ConvertThread::SkippedExisting:
+    switch (outcome.kind) {
+    case ConvertOutcome::InputCopied:
+        return "copied";
+    case ConvertOutcome::SkippedExisting:
         return "skipped, the file exists";
-    case ConvertThread::ReadOnlyOriginal:
+    case ConvertOutcome::ReadOnlyOriginal:
         return "is read-only and stays";
-    case ConvertThread::OriginalStays:
+    case ConvertOutcome::OriginalStays:
         return "not saved, the original stays";
     default:
-        return zovGetStatusText(status);
+        return outcome.hasFile() ? "saved" : zovGetStatusText(outcome.status);
     }
 }
 
@@ -56,16 +58,19 @@ static bool convert(const ConvertSettings &settings, int cores)
     QObject::connect(&thread, &ConvertThread::loaded, qApp,
         [&](int, const QString &path, const ConvertThread::MapInfo &info, int status) {
             failed |= status != 0;
-            printReport(
-                path, status ? statusText(status) : QString("loaded, %1x%2").arg(info["width"]).arg(info["height"]));
+            printReport(path,
+                status ? QString(zovGetStatusText(status))
+                       : QString("loaded, %1x%2").arg(info["width"]).arg(info["height"]));
         });
     QObject::connect(&thread, &ConvertThread::saved, qApp,
-        [&](int, const QString &path, const ConvertThread::MapInfo &info, int status) {
-            failed |= status != 0 && status != ConvertThread::SkippedExisting;
-            const QString done = info["is_copied"] ? "copied" : "saved";
-            const QString part = info["pictures"] > 1 ? QString(", 1 of %1 pictures").arg(info["pictures"]) : QString();
-            printReport(
-                path, status ? statusText(status) : QString("%1, %2 bytes").arg(done).arg(info["osize"]) + part);
+        [&](int, const QString &path, const ConvertThread::MapInfo &info, const ConvertOutcome &outcome) {
+            failed |= !outcome.hasFile() && outcome != ConvertOutcome::SkippedExisting;
+            QString text = outcomeText(outcome);
+            if (outcome.hasFile())
+                text += QString(", %1 bytes").arg(info["osize"]);
+            if (outcome.hasFile() && info["pictures"] > 1)
+                text += QString(", 1 of %1 pictures").arg(info["pictures"]);
+            printReport(path, text);
         });
     QObject::connect(&thread, &ConvertThread::info, qApp,
         [](int, const QString &path, const QString &text) { printReport(path, text); });

@@ -150,7 +150,12 @@ class ConvertThreadTest : public QObject {
                     note("loaded", path, status);
             });
         connect(&thread, &ConvertThread::saved, this,
-            [&](int, const QString &path, const ConvertThread::MapInfo &, int status) { note("saved", path, status); });
+            [&](int, const QString &path, const ConvertThread::MapInfo &, const ConvertOutcome &outcome) {
+                note(outcome == ConvertOutcome::OriginalStays ? "stays"
+                        : outcome.hasFile()                   ? "saved"
+                                                              : "failed",
+                    path, outcome.status);
+            });
         connect(&thread, &ConvertThread::info, this,
             [&](int, const QString &path, const QString &text) { note(qPrintable(text), path, 0); });
         connect(&thread, &ConvertThread::stepFailed, this,
@@ -357,7 +362,7 @@ private slots:
             { "pages.pgm", pages, &halve, "further pages" },
             { "any.raw", QByteArray(2000000, 'x'), &halve, "only other programs" },
             // That it is damaged shows after its result was given a name.
-            { "rescued.jpg", jpeg.left(jpeg.size() * 9 / 10), &halve, "damaged|-514" },
+            { "rescued.jpg", jpeg.left(jpeg.size() * 9 / 10), &halve, "damaged|stays" },
         };
         settings.loadOptions.noReadError = true; // the user wants what there is of it
         for (const bool replaces : { false, true }) {
@@ -512,7 +517,7 @@ private slots:
             reports = run(4);
         }
         QCOMPARE(filesBelow(at("in")), before);
-        QCOMPARE(reports.texts.filter("saved").size(), settings.inputs.size() - 1);
+        QCOMPARE(reports.texts.filter("failed").size(), settings.inputs.size() - 1);
         QCOMPARE(reports.counts.writtenCount, 0);
     }
 

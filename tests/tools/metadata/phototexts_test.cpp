@@ -432,8 +432,8 @@ private slots:
                 ConvertThread thread(settings, 1);
                 QString result;
                 connect(&thread, &ConvertThread::saved, this,
-                    [&](int, const QString &path, const ConvertThread::MapInfo &, int status) {
-                        result = status ? QString() : path;
+                    [&](int, const QString &path, const ConvertThread::MapInfo &, const ConvertOutcome &outcome) {
+                        result = outcome.hasFile() ? path : QString();
                     });
                 QSignalSpy end(&thread, &QThread::finished);
                 thread.start();

@@ -1,9 +1,7 @@
 #include "tools/convert/engine/convertthread.h"
 
-#include "core/appsettings.h"
 #include "core/filenames.h"
 #include "core/jobsettings.h"
-#include "core/myfileattribute.h"
 #include "core/mythumbsettings.h"
 #include "core/pathparts.h"
 #include "disk/sidefiles/descriptionfile.h"
@@ -12,17 +10,13 @@
 #include "image/sidecarplaces.h"
 #include "image/zovfrontend.h"
 #include "items/operations/catalogmarks.h"
-#include "items/operations/exporttarget.h"
 #include "items/operations/fileoperation.h"
 #include "items/operations/renamefile.h"
 #include "libzov/core/resultlook.h"
 #include "metadata/iptc/iptcblocks.h"
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/sidecars.h"
-#include "platform/filecopy.h"
 #include "platform/paths.h"
-#include "platform/replacementfile.h"
-#include "platform/shell.h"
 #include "platform/trace.h"
 #include "tools/convert/engine/memorygate.h"
 #include "tools/convert/engine/reducedload.h"
@@ -34,32 +28,6 @@
 #include <QThreadPool>
 
 constexpr qint64 memoryOfOneCore = 150 << 20;
-
-// What the results of one input have in common.
-struct ConvertInput {
-    QString path;
-    int index;
-    qint64 size;
-    QDateTime changed;
-    std::atomic<int> openItems;
-    std::atomic<bool> whole;    // all that it shows is in a result elsewhere
-    std::atomic<uint> losses{}; // Loss::Flag: what none of the results holds
-    bool spared = false;        // a result would have had its name
-    QStringList results;        // saved; under the thread's stateMutex
-};
-
-// One result.
-struct ConvertItem {
-    static constexpr int allPages = -1;
-
-    std::shared_ptr<ConvertInput> input;
-    std::shared_ptr<const ZovFileInfo> info; // as the file has it; null when nobody has asked yet
-    int page;                                // from 0, or allPages
-    int pageCount;
-    int format;
-    OutputNaming::Name name;
-    bool writes = false; // until all is done for it
-};
 
 struct ConvertPage {
     ~ConvertPage() { zovFreeMetadataBlocks(&written); }
@@ -80,6 +48,7 @@ ConvertThread::ConvertThread(const ConvertSettings &settings, int cores, QObject
     , memory(std::make_unique<MemoryGate>(this->cores * memoryOfOneCore))
 {
     qRegisterMetaType<ConvertThread::MapInfo>("ConvertThread::MapInfo");
+    qRegisterMetaType<ConvertOutcome>();
     giveSettings(this);
 }
 
@@ -248,6 +217,7 @@ QList<ConvertItem> ConvertThread::planInput(int index)
     input->index = index;
     input->size = file.size();
     input->changed = file.metadataChangeTime();
+    input->attributes = MyFileAttribute(path);
     const bool needsInfo = settings.allPages || settings.multipage || naming->needsImageInfo();
     const auto info = std::make_shared<ZovFileInfo>();
     const int status = needsInfo ? readFileInfo(path, info.get()) : ZOV_OK;
@@ -262,26 +232,17 @@ QList<ConvertItem> ConvertThread::planInput(int index)
 
     QList<ConvertItem> items;
     for (int page = 0; page < results && !stopped; ++page) {
-        const OutputNaming::Name name = naming->outputFileName({ index, *info, outcome, format, inOneFile });
-        if (name.kind == OutputNaming::Name::Cancelled) {
-            stopped = true;
-            break;
+        const ConvertItem item = { input, needsInfo ? info : nullptr, inOneFile ? ConvertItem::allPages : page,
+            pageCount, format, naming->outputFileName({ index, *info, outcome, format, inOneFile }) };
+        input->spared |= item.name.sparesInput;
+        const ConvertOutcome planned = followName(item.name);
+        if (planned == ConvertOutcome::Saved) {
+            items.append(item);
+        } else if (planned != ConvertOutcome::Stopped) {
+            input->whole = false;
+            --input->openItems;
+            reportSaved(item, item.name.path, {}, planned);
         }
-        input->spared |= name.sparesInput;
-        const bool skipped = name.kind == OutputNaming::Name::Skipped,
-                   readOnly = name.kind == OutputNaming::Name::ReadOnly;
-        if (!skipped && !readOnly) {
-            items.append({ input, needsInfo ? info : nullptr, inOneFile ? ConvertItem::allPages : page, pageCount,
-                format, name });
-            continue;
-        }
-        input->whole = false;
-        --input->openItems;
-        {
-            const QMutexLocker lock(&stateMutex);
-            ++numbers.skippedCount;
-        }
-        emit saved(reportIndex(index), skipped ? path : name.path, {}, skipped ? SkippedExisting : ReadOnlyOriginal);
     }
     if (status)
         emit loaded(reportIndex(index), path, {}, status);
@@ -331,10 +292,10 @@ void ConvertThread::convertItem(const ConvertItem &item)
         writingItems -= known.writes;
     });
     const MemoryGate::Pass pass(*memory, memoryFor(settings.actions, *known.info));
-    const int status = item.page == ConvertItem::allPages ? convertAllPages(known) : convertPage(known);
-    if (status == ZOV_ABORTED)
+    const ConvertOutcome outcome = item.page == ConvertItem::allPages ? convertAllPages(known) : convertPage(known);
+    if (outcome == ConvertOutcome::Stopped)
         return;
-    if (status)
+    if (outcome != ConvertOutcome::Saved)
         item.input->whole = false;
     if (--item.input->openItems == 0) {
         finishInput(item);
@@ -473,92 +434,33 @@ ZOV_SAVE_PARAMS ConvertThread::saveParamsFor(const ConvertItem &item, const Conv
     return params;
 }
 
-// The results must outlast a power cut before their original may go.
-static bool isOnDisk(const QString &path)
+// Saved: nothing keeps the result from being written.
+ConvertOutcome ConvertThread::followName(const OutputNaming::Name &name)
 {
-    QFile file(path);
-    return file.open(QIODevice::ReadOnly) && platform::syncToDisk(file.handle())
-        && platform::syncFolderOf(QFile::encodeName(path).toStdString());
-}
-
-// One format makes three grids of a colour picture, and none of the files has the name that was chosen.
-static QStringList filesOf(const QString &result)
-{
-    QStringList grids;
-    for (const char *channel : { "_red", "_green", "_blue" }) {
-        PathParts parts(result);
-        parts.baseName += channel;
-        grids.append(parts.folder + parts.fileName());
+    switch (name.kind) {
+    case OutputNaming::Name::Cancelled:
+        stopped = true;
+        return ConvertOutcome::Stopped;
+    case OutputNaming::Name::Skipped:
+        return ConvertOutcome::SkippedExisting;
+    case OutputNaming::Name::ReadOnly:
+        return ConvertOutcome::ReadOnlyOriginal;
+    default:
+        return ConvertOutcome::Saved;
     }
-    return !isNameTaken(result) && isNameTaken(grids.first()) ? grids : QStringList(result);
-}
-
-static int statusOf(platform::PendingFile::Result published)
-{
-    return published == platform::PendingFile::Done     ? ZOV_OK
-        : published == platform::PendingFile::NameTaken ? ZOV_NAME_TAKEN
-                                                        : ZOV_WRITE_ERROR;
-}
-
-// Of an original that is to be deleted, a result of the same name takes the place only when the original is in the
-// recycle bin. One that can't go there keeps its name. With `fits`, a result that doesn't is given up.
-int ConvertThread::writeResult(
-    const ConvertItem &item, const Write &write, const std::function<bool(qint64 size)> &fits)
-{
-    const ConvertInput &input = *item.input;
-    const ExportTarget target(input.path, item.name.path);
-    const bool toRecycleBin
-        = target.isSource && settings.delOrg && settings.useRecycleBin && item.name.kind == OutputNaming::Name::New;
-    int status;
-    if (toRecycleBin || fits) {
-        platform::ReplacementFile result(target.path, item.name.as);
-        status = result.path().isEmpty() ? int(ZOV_CANNOT_CREATE) : write(result.path(), platform::WriteAs::ownFile());
-        if (!status && fits && !fits(QFileInfo(result.path()).size()))
-            return DoesNotFit;
-        if (!status && toRecycleBin && QFileInfo(input.path).metadataChangeTime() != input.changed)
-            status = ZOV_NAME_TAKEN;
-        // At no time is the name without a file, nor the original without a name.
-        const QString original = toRecycleBin ? AppSettings::instance()->copyNameFor(target.path) : QString();
-        if (!status)
-            status = statusOf(result.commit(original));
-        if (!status && toRecycleBin && !(isOnDisk(target.path) && platform::moveToTrash({ original }, nullptr))) {
-            platform::renameEntry(original, target.path, true);
-            status = ZOV_NAME_TAKEN;
-        }
-    } else {
-        status = write(target.path, item.name.as);
-    }
-    if (!status && settings.delOrg) {
-        const QStringList files = filesOf(target.path);
-        status = std::all_of(files.begin(), files.end(), isOnDisk) ? ZOV_OK : ZOV_WRITE_ERROR;
-    }
-    if (!status)
-        target.forgetReplaced();
-    return status;
 }
 
 // A name that is taken when the result appears counts as taken: another run may have had the same plan.
-int ConvertThread::writeUnderFreeName(ConvertItem &item, const std::function<int()> &write)
+ConvertOutcome ConvertThread::writeUnderFreeName(ConvertItem &item, const WritePicture &write)
 {
-    int status = write();
-    while (status == ZOV_NAME_TAKEN && !stopped) {
+    ConvertOutcome outcome = writeResult(settings, item, write);
+    while (outcome == ConvertOutcome::NameTaken && !stopped) {
         naming->settleTakenName(item.input->path, item.name);
-        switch (item.name.kind) {
-        case OutputNaming::Name::Cancelled:
-            stopped = true;
-            return ZOV_ABORTED;
-        case OutputNaming::Name::Skipped: {
-            const QMutexLocker lock(&stateMutex);
-            ++numbers.skippedCount;
-            return SkippedExisting;
-        }
-        case OutputNaming::Name::ReadOnly:
-            return ReadOnlyOriginal;
-        default:
-            status = write();
-        }
+        outcome = followName(item.name);
+        if (outcome == ConvertOutcome::Saved)
+            outcome = writeResult(settings, item, write);
     }
-    return status == ZOV_NAME_TAKEN ? int(ZOV_ABORTED) : status;
+    return outcome == ConvertOutcome::NameTaken ? ConvertOutcome::Stopped : outcome;
 }
 
 static bool choosesProfile(const ProcessEntry &step)
@@ -569,128 +471,88 @@ static bool choosesProfile(const ProcessEntry &step)
     return !profile.isEmpty() && profile.compare("*srgb", Qt::CaseInsensitive) != 0;
 }
 
-int ConvertThread::convertPage(ConvertItem &item)
+ConvertOutcome ConvertThread::convertPage(ConvertItem &item)
 {
     const QString &input = item.input->path;
-    const MyFileAttribute original(input);
     ConvertPage page;
-    if (int status = loadPage(item, item.page, &page))
-        return status;
+    if (const int status = loadPage(item, item.page, &page))
+        return ConvertOutcome::of(status);
     const bool mayReplace = applySteps(item, page);
     if (!beginWriting(item))
-        return ZOV_ABORTED;
-
-    QString path;
-    SaveKind kind = Written;
-    bool replacesInput = false;
-    int status = writeUnderFreeName(item, [&] {
-        path = item.name.path;
-        replacesInput = platform::samePath(path, input);
-        return mayReplace || !replacesInput ? saveImage(item, page, &path, &kind) : int(OriginalStays);
-    });
-    if (status == ZOV_ABORTED && stopped)
-        return status;
-    QStringList further;
-    if (!status) {
-        further = filesOf(path);
-        path = further.takeFirst();
-    }
-    if (!status && settings.orgDate && kind == Written)
-        original.applyTo(path, MyFileAttribute::CreationTime);
-    if (!status && replacesInput && kind == Written)
-        path = withChosenCase(item);
+        return ConvertOutcome::Stopped;
     // Layers make one picture together.
     if (!settings.allPages && !(page.info.info.holds & ZOV_HOLDS_LAYERS))
         page.report["pictures"] = page.info.info.imageCount;
-    reportSaved(item, path, page.report, status, kind);
-    for (const QString &file : qAsConst(further))
-        reportSaved(item, file, page.report, status, kind);
-    if (!status && !settings.keepICC && std::any_of(page.steps.begin(), page.steps.end(), choosesProfile))
-        emit info(reportIndex(item.input->index), path,
-            tr("Its colors were turned back to sRGB, since \"Preserve color profile\" is off"));
-    if (!status && replacesInput && kind == Written) {
-        reportLosses(item);
-        if (!letSidecarFollow(path, page.bitmap.metadata)
-            || !(settings.keepMeta || letSidecarFollow(path, page.written)))
-            emit info(reportIndex(item.input->index), input, tr("The XMP sidecar could not be changed"));
-    }
-    if (kind != Written || replacesInput)
-        item.input->whole = false;
-    return status;
+
+    const ConvertOutcome outcome = saveResult(item, page.report, [&](const QString &path, const platform::WriteAs &as) {
+        if (!mayReplace && platform::samePath(item.name.path, input))
+            return ConvertOutcome(ConvertOutcome::OriginalStays);
+        const ZOV_SAVE_PARAMS params = saveParamsFor(item, page);
+        return ConvertOutcome::of(ZOV::save(path, as, &page.output, &params));
+    });
+    const int index = reportIndex(item.input->index);
+    if (outcome.hasFile() && !settings.keepICC && std::any_of(page.steps.begin(), page.steps.end(), choosesProfile))
+        emit info(
+            index, item.name.path, tr("Its colors were turned back to sRGB, since \"Preserve color profile\" is off"));
+    if (outcome == ConvertOutcome::ReplacedInput
+        && (!letSidecarFollow(item.name.path, page.bitmap.metadata)
+            || !(settings.keepMeta || letSidecarFollow(item.name.path, page.written))))
+        emit info(index, input, tr("The XMP sidecar could not be changed"));
+    return outcome;
 }
 
-int ConvertThread::saveImage(const ConvertItem &item, const ConvertPage &page, QString *path, SaveKind *kind)
-{
-    const ZOV_SAVE_PARAMS params = saveParamsFor(item, page);
-    const QString &input = item.input->path;
-    const auto write = [&](const QString &target, const platform::WriteAs &as) {
-        return ZOV::save(target, as, &page.output, &params);
-    };
-    const auto isNotLarger = [&](qint64 size) { return size <= QFileInfo(input).size(); };
-    *kind = Written;
-    const int status
-        = writeResult(item, write, settings.checkFilesize ? std::function<bool(qint64)>(isNotLarger) : nullptr);
-    if (status != DoesNotFit)
-        return status;
-
-    *path = item.name.copyPath;
-    const ExportTarget target(input, *path);
-    *kind = target.isSource ? InputKept : InputCopied;
-    if (*kind == InputKept)
-        return ZOV_OK;
-    if (target.exists && !QFileInfo(*path).isWritable())
-        return ZOV_CANNOT_CREATE;
-    if (platform::copyFile(input, *path, item.name.copyAs)) {
-        target.forgetReplaced();
-        return ZOV_OK;
-    }
-    const bool isTaken = isNameTaken(*path) && !item.name.copyAs.mayReplace(QFile::encodeName(*path).toStdString());
-    return isTaken ? int(ZOV_NAME_TAKEN) : int(CannotCopy);
-}
-
-int ConvertThread::writeAllPages(ConvertItem &item, const QString &path, const platform::WriteAs &as)
+ConvertOutcome ConvertThread::writeAllPages(ConvertItem &item, const QString &path, const platform::WriteAs &as)
 {
     void *file = nullptr;
-    int status = ZOV_OK;
-    for (int number = 0; number < item.pageCount && !status; ++number) {
+    ConvertOutcome outcome = ConvertOutcome::Saved;
+    for (int number = 0; number < item.pageCount && outcome == ConvertOutcome::Saved; ++number) {
         ConvertPage page;
-        status = loadPage(item, number, &page);
-        if (status)
+        outcome = ConvertOutcome::of(loadPage(item, number, &page));
+        if (outcome == ConvertOutcome::Saved && !applySteps(item, page)
+            && platform::samePath(item.name.path, item.input->path))
+            outcome = ConvertOutcome::OriginalStays;
+        if (outcome != ConvertOutcome::Saved)
             break;
-        if (!applySteps(item, page) && platform::samePath(item.name.path, item.input->path)) {
-            status = OriginalStays;
-            break;
-        }
         const ZOV_SAVE_PARAMS params = saveParamsFor(item, page);
         if (!file)
             file = ZOV::beginMultiPage(path, as, item.pageCount, &params);
-        status = stopped ? int(ZOV_ABORTED) : file ? ZOV::addPage(file, &page.output, &params) : int(ZOV_CANNOT_CREATE);
+        outcome = ConvertOutcome::of(stopped ? ZOV_ABORTED
+                : file                       ? ZOV::addPage(file, &page.output, &params)
+                                             : ZOV_CANNOT_CREATE);
     }
-    if (!status && beginWriting(item))
-        return zovMultiPageEnd(file);
+    if (outcome == ConvertOutcome::Saved && beginWriting(item))
+        return ConvertOutcome::of(zovMultiPageEnd(file));
     // Its end would put the cut file in the place of a whole one.
     zovMultiPageCancel(file);
-    return status ? status : int(ZOV_ABORTED);
+    return outcome == ConvertOutcome::Saved ? ConvertOutcome::Stopped : outcome;
 }
 
-int ConvertThread::convertAllPages(ConvertItem &item)
+ConvertOutcome ConvertThread::convertAllPages(ConvertItem &item)
 {
-    const MyFileAttribute original(item.input->path);
-    const Write write = [&](const QString &path, const platform::WriteAs &as) { return writeAllPages(item, path, as); };
-    int status = writeUnderFreeName(item, [&] { return writeResult(item, write, nullptr); });
-    QString path = item.name.path;
-    const bool replacesInput = platform::samePath(path, item.input->path);
-    if (!status && settings.orgDate)
-        original.applyTo(path, MyFileAttribute::Times);
-    if (!status && replacesInput)
-        path = withChosenCase(item);
-    reportSaved(item, path, {}, status, Written);
-    if (replacesInput) {
-        item.input->whole = false;
-        if (!status)
-            reportLosses(item);
-    }
-    return status;
+    return saveResult(
+        item, {}, [&](const QString &path, const platform::WriteAs &as) { return writeAllPages(item, path, as); });
+}
+
+// Afterwards item.name.path is the file that the user finds.
+ConvertOutcome ConvertThread::saveResult(ConvertItem &item, const MapInfo &report, const WritePicture &write)
+{
+    const ConvertOutcome outcome = writeUnderFreeName(item, write);
+    QString &path = item.name.path;
+    if (outcome == ConvertOutcome::Stopped)
+        return outcome;
+    if (outcome == ConvertOutcome::InputCopied || outcome == ConvertOutcome::InputKept)
+        path = item.name.copyPath;
+    QStringList files = outcome.hasFile() ? filesOfResult(path) : QStringList(path);
+    path = files.first();
+    if (settings.orgDate && (outcome == ConvertOutcome::Saved || outcome == ConvertOutcome::ReplacedInput))
+        item.input->attributes.applyTo(path, MyFileAttribute::Times);
+    if (outcome == ConvertOutcome::ReplacedInput)
+        files.first() = path = withChosenCase(item);
+    for (const QString &file : qAsConst(files))
+        reportSaved(item, file, report, outcome);
+    if (outcome == ConvertOutcome::ReplacedInput)
+        reportLosses(item);
+    return outcome;
 }
 
 // Once the input has been replaced. Its path then.
@@ -702,21 +564,26 @@ QString ConvertThread::withChosenCase(const ConvertItem &item) const
     return isRenamed ? folder + item.name.newCase : path;
 }
 
-void ConvertThread::reportSaved(const ConvertItem &item, const QString &path, MapInfo report, int status, SaveKind kind)
+void ConvertThread::reportSaved(
+    const ConvertItem &item, const QString &path, MapInfo report, const ConvertOutcome &outcome)
 {
-    if (!status) {
-        report["isize"] = item.input->size;
-        report["osize"] = QFileInfo(path).size();
-        report["is_copied"] = kind == InputCopied;
+    {
         const QMutexLocker lock(&stateMutex);
-        report["is_next_page"] = !item.input->results.isEmpty();
-        ++numbers.writtenCount;
-        numbers.overwrittenCount += item.name.kind == OutputNaming::Name::Overwrites;
-        if (firstFolder.isEmpty())
-            firstFolder = folderOfPath(path);
-        item.input->results.append(path);
+        if (outcome.hasFile()) {
+            report["isize"] = item.input->size;
+            report["osize"] = QFileInfo(path).size();
+            report["is_next_page"] = !item.input->results.isEmpty();
+            ++numbers.writtenCount;
+            numbers.overwrittenCount += item.name.kind == OutputNaming::Name::Overwrites;
+            if (firstFolder.isEmpty())
+                firstFolder = folderOfPath(path);
+            item.input->results.append(path);
+        }
+        numbers.skippedCount
+            += outcome == ConvertOutcome::SkippedExisting || outcome == ConvertOutcome::ReadOnlyOriginal;
     }
-    emit saved(reportIndex(item.input->index), status == SkippedExisting ? item.input->path : path, report, status);
+    emit saved(reportIndex(item.input->index), outcome == ConvertOutcome::SkippedExisting ? item.input->path : path,
+        report, outcome);
 }
 
 void ConvertThread::finishInput(const ConvertItem &item)

@@ -5,21 +5,14 @@
 // to a pool when there are several cores.
 #pragma once
 
-#include "tools/convert/engine/convertsettings.h"
-#include "tools/convert/engine/outputnaming.h"
+#include "tools/convert/engine/convertitem.h"
 
-#include <QDateTime>
 #include <QElapsedTimer>
 #include <QMutex>
 #include <QThread>
 #include <QWaitCondition>
 
-#include <atomic>
-#include <memory>
-
 class MemoryGate;
-struct ConvertInput;
-struct ConvertItem;
 struct ConvertPage;
 
 class ConvertThread : public QThread {
@@ -27,11 +20,8 @@ class ConvertThread : public QThread {
 
 public:
     // What reports tell of a file: "page" (from 1; -1 when there is one only), "width", "height",
-    // "bpp", and of a saved one "isize", "osize", "is_copied", "is_next_page" and "pictures" when it has one
-    // of several.
+    // "bpp", and of a saved one "isize", "osize", "is_next_page" and "pictures" when it has one of several.
     using MapInfo = QMap<QByteArray, qint64>;
-    // Besides the library's statuses.
-    enum Result { CannotCopy = 6, ReadOnlyOriginal = -512, SkippedExisting = -513, OriginalStays = -514 };
 
     struct Counts {
         int finishedInputs = 0; // fewer than there are after a stop
@@ -70,7 +60,7 @@ signals:
     // `index` is that of the input, or -1 when several are worked on at once.
     void load(int index, const QString &path);
     void loaded(int index, const QString &path, const ConvertThread::MapInfo &info, int status);
-    void saved(int index, const QString &path, const ConvertThread::MapInfo &info, int status);
+    void saved(int index, const QString &path, const ConvertThread::MapInfo &info, const ConvertOutcome &outcome);
     void info(int index, const QString &path, const QString &text);
     // The file goes on without what the step would have done.
     void stepFailed(int index, const QString &path, const QString &step);
@@ -81,26 +71,21 @@ protected:
     void run() override;
 
 private:
-    // With "keep the original if the result is larger" it may be the input that stays, or a copy of it.
-    enum SaveKind { Written, InputCopied, InputKept };
-    static constexpr int DoesNotFit = -515;
-    using Write = std::function<int(const QString &path, const platform::WriteAs &as)>; // answers a status
-
     int askAboutOverwriting(const QString &path);
     QList<ConvertItem> planInput(int index);
     void convertItem(const ConvertItem &item);
     bool beginWriting(ConvertItem &item);
-    int convertPage(ConvertItem &item);
-    int convertAllPages(ConvertItem &item);
-    int writeAllPages(ConvertItem &item, const QString &path, const platform::WriteAs &as);
+    ConvertOutcome convertPage(ConvertItem &item);
+    ConvertOutcome convertAllPages(ConvertItem &item);
+    ConvertOutcome writeAllPages(ConvertItem &item, const QString &path, const platform::WriteAs &as);
     int loadPage(const ConvertItem &item, int page, ConvertPage *result);
     bool applySteps(const ConvertItem &item, ConvertPage &page);
     ZOV_SAVE_PARAMS saveParamsFor(const ConvertItem &item, const ConvertPage &page);
-    int writeUnderFreeName(ConvertItem &item, const std::function<int()> &write);
-    int writeResult(const ConvertItem &item, const Write &write, const std::function<bool(qint64 size)> &fits);
+    ConvertOutcome followName(const OutputNaming::Name &name);
+    ConvertOutcome writeUnderFreeName(ConvertItem &item, const WritePicture &write);
+    ConvertOutcome saveResult(ConvertItem &item, const MapInfo &report, const WritePicture &write);
     QString withChosenCase(const ConvertItem &item) const;
-    int saveImage(const ConvertItem &item, const ConvertPage &page, QString *path, SaveKind *kind);
-    void reportSaved(const ConvertItem &item, const QString &path, MapInfo info, int status, SaveKind kind);
+    void reportSaved(const ConvertItem &item, const QString &path, MapInfo report, const ConvertOutcome &outcome);
     void noteLosses(const ConvertItem &item, const ConvertPage &page);
     static QString lossText(const ConvertItem &item);
     void reportLosses(const ConvertItem &item);

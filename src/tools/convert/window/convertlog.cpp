@@ -9,24 +9,32 @@ static int changeInPercent(qint64 before, qint64 after)
     return before > 0 ? int(double(after - before) / before * 100) : 0;
 }
 
-QString ConvertLog::resultText(int status)
+static QString statusText(int status)
 {
     switch (status) {
     case ZOV_NOT_THIS_FORMAT:
-        return tr("not an image");
+        return ConvertLog::tr("not an image");
     case ZOV_CANNOT_OPEN:
-        return tr("open error");
+        return ConvertLog::tr("open error");
     case ZOV_CANNOT_CREATE:
-        return tr("create error");
-    case ConvertThread::SkippedExisting:
-        return tr("skipped, file already exists!");
-    case ConvertThread::ReadOnlyOriginal:
-        return tr("is write-protected, and can't be overwritten!");
-    case ConvertThread::OriginalStays:
-        return tr("failed, the original stays");
+        return ConvertLog::tr("create error");
     default:
         // The reason is for those who want to know more; a full disk, for one.
-        return tr("failed") + QString(" (%1)").arg(zovGetStatusText(status));
+        return ConvertLog::tr("failed") + QString(" (%1)").arg(zovGetStatusText(status));
+    }
+}
+
+static QString failureText(const ConvertOutcome &outcome)
+{
+    switch (outcome.kind) {
+    case ConvertOutcome::SkippedExisting:
+        return ConvertLog::tr("skipped, file already exists!");
+    case ConvertOutcome::ReadOnlyOriginal:
+        return ConvertLog::tr("is write-protected, and can't be overwritten!");
+    case ConvertOutcome::OriginalStays:
+        return ConvertLog::tr("failed, the original stays");
+    default:
+        return statusText(outcome.status);
     }
 }
 
@@ -44,20 +52,20 @@ QString ConvertLog::loadedText(const QString &path, const ConvertThread::MapInfo
     if (status) {
         loadErrors.append(path);
         const QString help = rareFormatText(path, status);
-        return text + " : " + (help.isEmpty() ? resultText(status) : help);
+        return text + " : " + (help.isEmpty() ? statusText(status) : help);
     }
     text += QString(" %1x%2x%3").arg(info.value("width")).arg(info.value("height")).arg(info.value("bpp"));
     return text + " : " + tr("loaded");
 }
 
-QString ConvertLog::savedText(const QString &path, const ConvertThread::MapInfo &info, int status)
+QString ConvertLog::savedText(const QString &path, const ConvertThread::MapInfo &info, const ConvertOutcome &outcome)
 {
     const QString prefix = platform::nativePath(path) + " : ";
-    if (status) {
+    if (!outcome.hasFile()) {
         saveErrors.append(path);
-        return prefix + resultText(status);
+        return prefix + failureText(outcome);
     }
-    if (info.value("is_copied"))
+    if (outcome == ConvertOutcome::InputCopied)
         return prefix + tr("copied");
     const qint64 before = info.value("isize"), after = info.value("osize");
     totalInputSize += info.value("is_next_page") ? 0 : before;

@@ -13,7 +13,7 @@ public:
     // Each answers the lines that the log gets, without the last line end. Empty: none.
     static QString loadText(const QString &path);
     QString loadedText(const QString &path, const ConvertThread::MapInfo &info, int status);
-    QString savedText(const QString &path, const ConvertThread::MapInfo &info, int status);
+    QString savedText(const QString &path, const ConvertThread::MapInfo &info, const ConvertOutcome &outcome);
     QString stepFailedText(const QString &path, const QString &step);
     static QString infoText(const QString &path, const QString &text);
     QString errorList() const;
@@ -22,7 +22,6 @@ public:
     int errorCount() const { return loadErrors.size() + saveErrors.size() + stepErrors.size(); }
     int loadedFiles() const { return loaded; }
 
-    static QString resultText(int status);
     static QString remainingText(int milliseconds);
 
 private:

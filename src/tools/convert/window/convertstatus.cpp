@@ -176,13 +176,14 @@ void ConvertStatus::onLoaded(int, const QString &path, const ConvertThread::MapI
     write(log->loadedText(path, info, status));
 }
 
-void ConvertStatus::onSaved(int index, const QString &path, const ConvertThread::MapInfo &info, int status)
+void ConvertStatus::onSaved(
+    int index, const QString &path, const ConvertThread::MapInfo &info, const ConvertOutcome &outcome)
 {
-    write(log->savedText(path, info, status));
+    write(log->savedText(path, info, outcome));
     // One file after the other: each has a paragraph of its own.
     if (index >= 0)
         newLines.append(QString());
-    if (!status)
+    if (outcome.hasFile())
         emit resultSaved(path);
 }
 

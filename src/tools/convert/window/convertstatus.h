@@ -69,7 +69,7 @@ private:
     void showReports();
     void showProgress(const Progress &now);
     void onLoaded(int index, const QString &path, const ConvertThread::MapInfo &info, int status);
-    void onSaved(int index, const QString &path, const ConvertThread::MapInfo &info, int status);
+    void onSaved(int index, const QString &path, const ConvertThread::MapInfo &info, const ConvertOutcome &outcome);
     void onProgress(int percent, int remaining, int milliseconds);
     void onOverwriteQuestion(const QString &path);
     void endRun();
