@@ -25,6 +25,8 @@ public:
     void noteFile(const Bitmap &pixels);
     // Soon; for a window that comes to the front
     void scheduleCheck();
+    // The file is to be read with other options, when the window is in front. A picture with edits stays.
+    void readAnew();
     // Now, before the picture is edited or saved: what is turned must not be turned twice.
     void catchUp();
 
@@ -40,5 +42,6 @@ private:
     QTimer timer;
     Bitmap inFile;
     FileVersion tried; // it could not be read, or the user knows of it
+    bool isOutdated = false; // although the file is as it was
     QPointer<QWidget> notice;
 };

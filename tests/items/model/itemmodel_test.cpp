@@ -475,6 +475,24 @@ private slots:
         QVERIFY(model->openFolder(folder + "x.zip/a/b"));
         QCOMPARE(rows(*model), "c.jpg");
         QVERIFY(!model->renameRow(0, "d.jpg"));
+
+        // Another program changes it.
+        const ItemData *kept = model->itemAt(0);
+        const QByteArray before = testing::readFile(folder + "x.zip");
+        for (const char *name : { "a/b/d.jpg", "a/e.jpg" })
+            QVERIFY(packvault::Archive(folder + "x.zip", packvault::Archive::ZIP).addFile(name, QByteArray("more")));
+        const QByteArray after = testing::readFile(folder + "x.zip");
+        model->checkContentOfCurrent();
+        QCOMPARE(rows(*model), "c.jpg d.jpg");
+        QCOMPARE(model->itemAt(0), kept);
+        QCOMPARE(model->itemAt(1)->imageId(), ItemData("/x").imageId());
+        testing::writeFile(folder + "x.zip", after.left(after.size() / 2));
+        model->checkContentOfCurrent();
+        QCOMPARE(rows(*model), "c.jpg d.jpg");
+        testing::writeFile(folder + "x.zip", before);
+        model->checkContentOfCurrent();
+        QCOMPARE(rows(*model), "c.jpg");
+
         const std::unique_ptr<QMimeData> drag(model->mimeData({ model->index(0) }));
         QCOMPARE(testing::readFile(drag->urls().value(0).toLocalFile()), "picture");
         // An editor got that file, and the user saved his work there.
