@@ -33,6 +33,91 @@ static QByteArray rawFileWith(const QByteArray &preview, bool sensorDataLost = f
     return file + preview;
 }
 
+struct Tag {
+    quint16 code;
+    QVector<quint32> numbers;
+    QByteArray text;
+};
+
+// A TIFF structure. Directories name what was added before them.
+struct Structure {
+    QByteArray file;
+
+    quint32 add(const QByteArray &bytes)
+    {
+        file += bytes;
+        return quint32(file.size() - bytes.size());
+    }
+
+    quint32 addDirectory(const QVector<Tag> &tags)
+    {
+        QByteArray directory;
+        QDataStream out(&directory, QIODevice::WriteOnly);
+        out.setByteOrder(QDataStream::LittleEndian);
+        out << quint16(tags.size());
+        for (const Tag &tag : tags) {
+            QByteArray value = tag.text;
+            for (const quint32 number : tag.numbers)
+                value += QByteArray(reinterpret_cast<const char *>(&number), 4);
+            out << tag.code << quint16(tag.text.isEmpty() ? 4 : 2)
+                << quint32(tag.text.isEmpty() ? tag.numbers.size() : tag.text.size());
+            if (value.size() > 4)
+                out << add(value);
+            else
+                out.writeRawData(value.leftJustified(4, '\0').constData(), 4);
+        }
+        return add(directory + QByteArray(4, 0));
+    }
+
+    QByteArray beginningWith(quint32 directory)
+    {
+        qToLittleEndian(directory, file.data() + 4);
+        return file;
+    }
+};
+
+// The sensor's picture has four tiles of lossless JPEG, in which a bit stands for each black pixel. The depth stands
+// behind them, as in the camera's files: so LibRaw takes the first tile's size for the picture's.
+static QByteArray sonyRawWith(const QByteArray &preview)
+{
+    const QByteArray tile = QByteArray::fromHex("ffd8 ffc4 0014 00 01000000000000000000000000000000 00"
+                                                "ffc3 000e 0e 0020 0040 02 001100 011100 ffda 000a 02 0000 0100 010000")
+        + QByteArray(64 * 32 * 2 / 8, 0) + "\xFF\xD9";
+    Structure tiff = { QByteArray("II*\0\0\0\0\0", 8) };
+    const quint32 jpeg = tiff.add(preview), size = tile.size(), start = tiff.add(tile + tile + tile + tile);
+    const quint32 photo = tiff.addDirectory({ { 254, { 0 } }, { 256, { 128 } }, { 257, { 128 } }, { 259, { 7 } },
+        { 262, { 32803 } }, { 273, { start } }, { 277, { 1 } }, { 278, { 128 } }, { 279, { 4 * size } },
+        { 322, { 64 } }, { 323, { 64 } }, { 324, { start, start + size, start + 2 * size, start + 3 * size } },
+        { 325, { size, size, size, size } }, { 258, { 14 } }, { 50720, { 120, 80 } } });
+    return tiff.beginningWith(tiff.addDirectory({ { 254, { 1 } }, { 259, { 6 } }, { 271, {}, "SONY" },
+        { 272, {}, "ILCE-7M4" }, { 330, { photo } }, { 513, { jpeg } }, { 514, { quint32(preview.size()) } } }));
+}
+
+static QByteArray omSystemRawWith(const QByteArray &preview)
+{
+    Structure note = { QByteArray("OM SYSTEM\0\0\0II\4\0", 16) };
+    note.addDirectory({ { 0x2020, { 34 } } });
+    note.addDirectory({ { 0x101, { 64 } }, { 0x102, { quint32(preview.size()) } } });
+    note.add(preview);
+    Structure tiff = { QByteArray("IIRO\0\0\0\0", 8) };
+    const quint32 exif = tiff.addDirectory({ { 37500, {}, note.file } }), start = tiff.add(QByteArray(9000, 'a'));
+    return tiff.beginningWith(tiff.addDirectory({ { 256, { 120 } }, { 257, { 80 } }, { 258, { 16 } }, { 259, { 1 } },
+        { 262, { 1 } }, { 271, {}, "OM Digital Solutions" }, { 272, {}, "OM-1" }, { 273, { start } }, { 277, { 1 } },
+        { 278, { 80 } }, { 279, { 9000 } }, { 34665, { exif } } }));
+}
+
+static QByteArray dngInJpegXlWith(const QByteArray &preview)
+{
+    Structure tiff = { QByteArray("II*\0\0\0\0\0", 8) };
+    const quint32 picture = tiff.add(preview), size = preview.size();
+    const quint32 small = tiff.addDirectory({ { 254, { 1 } }, { 256, { 64 } }, { 257, { 40 } }, { 259, { 52546 } },
+        { 262, { 6 } }, { 273, { picture } }, { 277, { 3 } }, { 278, { 40 } }, { 279, { size } } });
+    return tiff.beginningWith(tiff.addDirectory({ { 254, { 0 } }, { 256, { 120 } }, { 257, { 80 } },
+        { 258, { 8, 8, 8 } }, { 259, { 52546 } }, { 262, { 34892 } }, { 271, {}, "samsung" }, { 274, { 6 } },
+        { 277, { 3 } }, { 322, { 120 } }, { 323, { 80 } }, { 324, { picture } }, { 325, { size } }, { 330, { small } },
+        { 50706, {}, QByteArray("\1\7\0\0", 4) } }));
+}
+
 class CodecsTest : public QObject {
     Q_OBJECT
 
@@ -226,6 +311,8 @@ private slots:
     {
         const QByteArray photo = testing::encoded(gradient(64, 40), "JPEG"),
                          stamp = testing::encoded(gradient(16, 10), "JPEG");
+        QCOMPARE(save(folder.filePath("preview.jxl"), gradient(64, 40), saveParams()), ZOV_OK);
+        const QByteArray jpegXl = testing::readFile(folder.filePath("preview.jxl"));
         const auto number = [](quint64 value, int size) {
             return QByteArray::fromHex(QByteArray::number(value, 16).rightJustified(2 * size, '0'));
         };
@@ -259,6 +346,9 @@ private slots:
                     + little(
                         { 0x20000, 2, head.size(), section(stamp).size(), 0, second, section(photo).size(), 0, end }),
                 { 1512, 2268 } },
+            { "a.arw", sonyRawWith(photo), { 120, 80 } },
+            { "a.orf", omSystemRawWith(photo), { 120, 80 } },
+            { "a.dng", dngInJpegXlWith(jpegXl), { 120, 80 } },
         };
         for (const auto &c : cases) {
             const QString path = folder.filePath(c.name);
@@ -276,6 +366,7 @@ private slots:
             params.rawFullSize = 1;
             ZovScopedBitmap full;
             QVERIFY2(zovLoadBitmap(QFile::encodeName(path), &full, &params, nullptr), c.name);
+            QCOMPARE(zovGetLastLoadMessage(), "This camera's raw data can't be read");
         }
     }
 

@@ -376,6 +376,7 @@ private slots:
                 settings.delOrg = !replaces;
                 const Reports reports = run(1);
                 QCOMPARE(readFile(settings.inputs[0]), c.content);
+                QCOMPARE(reports.counts.stayedOriginals, replaces || c.step != &failing ? 1 : 0);
                 QVERIFY2(!reports.texts.filter(QRegularExpression(c.report)).isEmpty(),
                     qPrintable(reports.texts.join('\n')));
             }

@@ -182,6 +182,34 @@ private slots:
         QCOMPARE(steps(), "Negative");
     }
 
+    // "Don't ask again" is an answer to these changes alone.
+    void saysWhatIsDoneToOriginals()
+    {
+        AppSettings::instance()->showAgain = 0;
+        open({ at("a.png") },
+            writeScript("<Negative/><Output filename=''><Options overwrite='0' orgDate='1'/></Output>"));
+        const auto questionOfRun = [&] {
+            QString question;
+            QObject user;
+            whenShown<QMessageBox>(&user, [&](QMessageBox *box) {
+                question = box->text();
+                box->checkBox()->setChecked(true);
+                box->button(QMessageBox::Yes)->click();
+            });
+            QSignalSpy finished(part<ConvertStatus>("tab_4"), &ConvertStatus::finished);
+            part<QPushButton>("pbConvert")->click();
+            return finished.wait(patienceMs) ? question.simplified() : "no run";
+        };
+        const QString changes = "Actions: Negative Their colours become sRGB";
+        QVERIFY(questionOfRun().contains(changes + " Do you"));
+        QCOMPARE(questionOfRun(), QString());
+        part<QCheckBox>("cbOrgDate")->setChecked(false);
+        QVERIFY(questionOfRun().contains(changes + " Their files get today's date"));
+        part<QCheckBox>("cbOrgDate")->setChecked(true);
+        part<QComboBox>("cbOverwrite")->setCurrentIndex(ConvertSettings::Rename);
+        QCOMPARE(questionOfRun(), QString());
+    }
+
     void resultsDoNotGoWithExtractedFiles()
     {
         const QString extracted = TemporaryFileList::instance()->create() + "/a.png";

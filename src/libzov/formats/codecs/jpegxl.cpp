@@ -337,7 +337,7 @@ static int decodePicture(const Jxl &jxl, ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *c
     }
 }
 
-static int zovReadJpegXl(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
+int zovReadJpegXl(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
     if (!hasSignature(stream))
         return ZOV_NOT_THIS_FORMAT;

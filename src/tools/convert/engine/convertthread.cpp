@@ -579,6 +579,7 @@ void ConvertThread::reportSaved(
                 firstFolder = folderOfPath(path);
             item.input->results.append(path);
         }
+        numbers.stayedOriginals += outcome == ConvertOutcome::OriginalStays;
         numbers.skippedCount
             += outcome == ConvertOutcome::SkippedExisting || outcome == ConvertOutcome::ReadOnlyOriginal;
     }
@@ -611,13 +612,13 @@ void ConvertThread::finishInput(const ConvertItem &item)
         wholeInputs.append(original);
     }
     if (!whyItStays.isEmpty() && (settings.delOrg || item.input->spared))
-        emit info(reportIndex(item.input->index), path, whyItStays);
+        reportStay(item, whyItStays);
     if (!whyItStays.isEmpty() || !settings.delOrg)
         return;
     for (const QString &result : qAsConst(item.input->results))
         giveMarksToCopy(path, result);
     if (!deleteOriginal(original, settings.useRecycleBin)) {
-        emit info(reportIndex(item.input->index), path, tr("The original could not be deleted"));
+        reportStay(item, tr("The original could not be deleted"));
         return;
     }
     reportLosses(item);
@@ -643,6 +644,15 @@ QString ConvertThread::lossText(const ConvertItem &item)
 {
     const uint losses = item.input->losses;
     return losses ? tr("The original also had: %1").arg(Loss::names(losses)) : QString();
+}
+
+void ConvertThread::reportStay(const ConvertItem &item, const QString &reason)
+{
+    {
+        const QMutexLocker lock(&stateMutex);
+        ++numbers.stayedOriginals;
+    }
+    emit info(reportIndex(item.input->index), item.input->path, reason);
 }
 
 // Only once the original has gone.

@@ -29,6 +29,7 @@ public:
         int writtenCount = 0;
         int overwrittenCount = 0; // of those written
         int skippedCount = 0;
+        int stayedOriginals = 0; // that were to be deleted or replaced
     };
 
     struct ConvertedInput {
@@ -89,6 +90,7 @@ private:
     void noteLosses(const ConvertItem &item, const ConvertPage &page);
     static QString lossText(const ConvertItem &item);
     void reportLosses(const ConvertItem &item);
+    void reportStay(const ConvertItem &item, const QString &reason);
     void finishInput(const ConvertItem &item);
     void reportProgress();
     int reportIndex(int input) const { return several ? -1 : input; }

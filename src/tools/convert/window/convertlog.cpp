@@ -110,6 +110,25 @@ QString ConvertLog::remainingText(int milliseconds)
     return tr("%n hour(s) and ", nullptr, seconds / 3600) + tr("%n minute(s) remaining", nullptr, seconds % 3600 / 60);
 }
 
+QString ConvertLog::stayedText(int originals)
+{
+    return originals ? tr("Originals that stayed:") + QString(" %1\n").arg(originals) : QString();
+}
+
+QString ConvertLog::changesText(const ConvertSettings &settings)
+{
+    QStringList steps, lines;
+    for (const ProcessEntry &step : settings.actions)
+        steps.append(QCoreApplication::translate("Convert", step.process->name()));
+    if (!steps.isEmpty())
+        lines.append(tr("Actions") + ": " + steps.join(", "));
+    if (!settings.keepICC)
+        lines.append(tr("Their colours become sRGB"));
+    if (!settings.orgDate)
+        lines.append(tr("Their files get today's date"));
+    return lines.join('\n');
+}
+
 QString ConvertLog::summary(int inputFiles, const ConvertThread::Counts &counts) const
 {
     QString text = '\n' + tr("Input files:") + QString(" %1\n").arg(inputFiles);
@@ -121,6 +140,7 @@ QString ConvertLog::summary(int inputFiles, const ConvertThread::Counts &counts)
         line(tr("Overwritten:"), counts.overwrittenCount);
     if (counts.skippedCount)
         line(tr("Skipped:"), counts.skippedCount);
+    text += stayedText(counts.stayedOriginals);
     if (totalInputSize > 0) {
         text += '\n' + tr("Total input file size:") + ' ' + formatFileSize(totalInputSize) + '\n';
         text += tr("Total output file size:") + ' ' + formatFileSize(totalOutputSize) + '\n';

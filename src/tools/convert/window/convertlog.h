@@ -23,6 +23,9 @@ public:
     int loadedFiles() const { return loaded; }
 
     static QString remainingText(int milliseconds);
+    static QString stayedText(int originals);
+    // Before a run: what its results lack of their originals, a line each.
+    static QString changesText(const ConvertSettings &settings);
 
 private:
     const QDateTime startTime = QDateTime::currentDateTime();

@@ -7,6 +7,7 @@
 #include "core/settingshelper.h"
 #include "image/loadoptions.h"
 #include "items/templates/templatemenu.h"
+#include "platform/lastslash.h"
 #include "tools/convert/scripts/outputparams.h"
 #include "tools/share/dlgftp.h"
 #include "widgets/dlgmessage.h"
@@ -255,7 +256,39 @@ bool ConvertOutput::closesWindow() const
     return ui->cbClose->isChecked();
 }
 
-bool ConvertOutput::askBeforeRun(bool withSteps)
+// Beside the originals, a result of another name or kind replaces none of them.
+static bool replacesOriginals(const ConvertSettings &settings)
+{
+    const auto isReplaced = [&](const QString &path) {
+        const QString folder = folderOfPath(path), target = platform::withLastSlash(settings.folder);
+        return (settings.folder.isEmpty() || folder == target || (settings.keepFolder && folder.startsWith(target)))
+            && (settings.format < 0 || hasExtensionOf(path, settings.format));
+    };
+    return settings.overwrite == ConvertSettings::Replace
+        && (settings.filename.isEmpty() || !settings.filename.compare("{Filename}", Qt::CaseInsensitive))
+        && std::any_of(settings.inputs.begin(), settings.inputs.end(), isReplaced);
+}
+
+// "Don't ask again" holds as long as the same is done to them.
+bool ConvertOutput::askAboutOriginals(const ConvertSettings &settings)
+{
+    const char key[] = "AgreedChanges";
+    const SettingsHelper helper("Convert");
+    const QString changes = ConvertLog::changesText(settings);
+    if (helper.settings().value(key).toString() != changes)
+        AppSettings::instance()->showAgain &= ~uint(DlgMessage::BatchDeletesOriginals);
+    QStringList text(
+        settings.delOrg ? tr("The 'Delete original' option is enabled") : tr("The results replace their originals"));
+    if (!changes.isEmpty())
+        text.append(changes);
+    text.append(tr("Do you want to continue?"));
+    if (DlgMessage::confirm(this, QString(), text.join("\n\n"), DlgMessage::BatchDeletesOriginals) != QMessageBox::Ok)
+        return false;
+    helper.settings().setValue(key, changes);
+    return true;
+}
+
+bool ConvertOutput::askBeforeRun(const ConvertSettings &settings)
 {
     const ConvertRunOptions run = runOptions();
     if (run.target.isEmpty() && (run.output == ConvertDelivery::Zip || run.output == ConvertDelivery::Ftp)) {
@@ -264,12 +297,10 @@ bool ConvertOutput::askBeforeRun(bool withSteps)
                                                : tr("Please choose an FTP server first."));
         return false;
     }
-    if (ui->cbDelOrg->isChecked()) {
-        if (DlgMessage::confirm(this, QString(),
-                tr("The 'Delete original' option is enabled\n\nDo you want to continue?"),
-                DlgMessage::BatchDeletesOriginals)
-            != QMessageBox::Ok)
-            return false;
+    const bool replaces = run.output == ConvertDelivery::Folder && replacesOriginals(settings);
+    if ((settings.delOrg || replaces) && !askAboutOriginals(settings))
+        return false;
+    if (settings.delOrg) {
         const QString name = ui->cbFilename->templateText();
         if (!name.isEmpty() && !name.contains('#') && !name.contains('{')
             && askUser(this, tr("Output filename"),
@@ -278,7 +309,7 @@ bool ConvertOutput::askBeforeRun(bool withSteps)
                 != QMessageBox::Yes)
             return false;
     }
-    return !ui->cbCheckSize->isChecked() || !withSteps
+    return !settings.checkFilesize || settings.actions.isEmpty()
         || DlgMessage::confirm(this, QString(),
                tr("You have the option 'keep original file if result is larger' and some actions. \n\nDo you want to "
                   "continue?"),

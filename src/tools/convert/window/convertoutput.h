@@ -41,7 +41,7 @@ public:
     bool clearsInput() const;
     bool closesWindow() const;
     // For an output that may cost the user something. False when a run is not to start.
-    bool askBeforeRun(bool withSteps);
+    bool askBeforeRun(const ConvertSettings &settings);
 
 private:
     struct Option;
@@ -51,6 +51,7 @@ private:
     void setDestination(const ProcessParam &param);
     void fillFtpProfiles();
     void onZIPFile();
+    bool askAboutOriginals(const ConvertSettings &settings);
 
     std::unique_ptr<Ui::ConvertOutput> ui;
     SaveSettings outputSaveSettings; // edited by the format's button

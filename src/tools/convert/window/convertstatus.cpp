@@ -69,6 +69,8 @@ bool ConvertStatus::start(ConvertSettings settings, const ConvertRunOptions &run
     settings.delOrg = settings.delOrg && !delivery;
     useRecycleBin = settings.useRecycleBin;
     inputFiles = settings.inputs.size();
+    inputs = QSet<QString>(settings.inputs.begin(), settings.inputs.end());
+    changes = ConvertLog::changesText(settings);
 
     running = converting = true;
     stoppedEarly = false;
@@ -196,6 +198,8 @@ void ConvertStatus::onOverwriteQuestion(const QString &path)
 {
     const QPointer<QMessageBox> box = newMessageBox(this, tr("Overwrite file"),
         tr("Destination already has a file named: \n%1\n\nDo you want to overwrite it?").arg(path));
+    if (inputs.contains(path))
+        box->setInformativeText(changes);
     QHash<QAbstractButton *, int> answers;
     answers[box->addButton(tr("Yes to &all"), QMessageBox::ActionRole)] = OutputNaming::YesToAll;
     answers[box->addButton(tr("&Yes"), QMessageBox::ActionRole)] = OutputNaming::Yes;
@@ -274,9 +278,11 @@ void ConvertStatus::deleteDelivered()
     const QList<ConvertThread::ConvertedInput> originals = thread->convertedInputs();
     const bool toRecycleBin = useRecycleBin;
     QStringList left, losses;
+    int stayed = 0;
     runLongWork(tr("Deleting the originals..."), [&](LongWork &work) {
         work.count = originals.size();
         for (const ConvertThread::ConvertedInput &original : originals) {
+            stayed += !original.whyItStays.isEmpty();
             if (!original.whyItStays.isEmpty())
                 losses.append(ConvertLog::infoText(original.path, original.whyItStays));
             else if (!mayBegin(original.path, work.stop) || !deleteOriginal(original, toRecycleBin))
@@ -288,6 +294,8 @@ void ConvertStatus::deleteDelivered()
     });
     if (alive && !losses.isEmpty())
         write(losses.join('\n'));
+    if (alive)
+        write(ConvertLog::stayedText(stayed + left.size()));
     if (alive && !left.isEmpty())
         write(tr("These originals have not been deleted:") + '\n' + left.join('\n'));
 }

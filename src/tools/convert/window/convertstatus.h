@@ -88,6 +88,8 @@ private:
     std::optional<Progress> progress;
     QTimer showingTimer, stopTimer;
     ConvertRunOptions options;
+    QSet<QString> inputs;
+    QString changes; // that the results bring their originals
     int inputFiles = 0;
     bool converting = false; // then come the results
     bool running = false, stoppedEarly = false;

@@ -394,11 +394,10 @@ bool DlgConvert::askAndStart(const QStringList &paths, bool fromHotFolders)
     if (options.output == ConvertDelivery::Zip && !options.target.isEmpty()
         && !findArchiveFolder(paths.first(), &options.target))
         return false;
-    const QVariantList asked = { settings.delOrg, settings.filename, settings.checkFilesize, settings.actions.isEmpty(),
-        options.output, options.target };
+    const QVariantList asked = { settings.delOrg, settings.filename, settings.checkFilesize, settings.overwrite,
+        settings.folder, settings.format, ConvertLog::changesText(settings), options.output, options.target };
     const QPointer<DlgConvert> alive = this;
-    const bool wanted
-        = (fromHotFolders && asked == confirmedForHotFolders) || ui->tab_3->askBeforeRun(!settings.actions.isEmpty());
+    const bool wanted = (fromHotFolders && asked == confirmedForHotFolders) || ui->tab_3->askBeforeRun(settings);
     if (wanted)
         MarkWriter::instance()->finish(); // of what was rated since the files were handed over
     if (!alive || !wanted)
