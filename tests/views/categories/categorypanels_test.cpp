@@ -1,5 +1,8 @@
+#include "core/appsettings.h"
+#include "core/catalogsettings.h"
 #include "core/mythumbsettings.h"
 #include "items/categories/categorycompletermodel.h"
+#include "items/categories/categorykeywords.h"
 #include "items/categories/categorymanager.h"
 #include "items/model/itemmimedata.h"
 #include "items/model/itemmodelmanager.h"
