@@ -161,6 +161,7 @@ void ViewFileList::leaveImage()
 {
     window->edits()->cancelTool();
     window->edits()->reset();
+    window->follower()->closeNotice();
     lostRow = -1;
     shownVersion.clear();
     openedFile.clear();

@@ -23,6 +23,8 @@ public:
     // Another file is shown, or what is shown has been written into it. Null pixels: coding has changed them, so they
     // are read again behind the user's back.
     void noteFile(const Bitmap &pixels);
+    // What it says holds for the file that is shown.
+    void closeNotice();
     // Soon; for a window that comes to the front
     void scheduleCheck();
     // The file is to be read with other options, when the window is in front. A picture with edits stays.
@@ -34,7 +36,6 @@ private:
     void startLoading();
     void takeResult();
     void showNotice(const QString &message);
-    void closeNotice();
 
     AbstractViewWindow *const window;
     platform::FolderWatcher watcher;

@@ -30,6 +30,7 @@
 #include <QClipboard>
 #include <QDockWidget>
 #include <QPushButton>
+#include <QScopedValueRollback>
 #include <QScreen>
 
 class BrowserWindowTest : public ModelTestBase {

@@ -1,9 +1,12 @@
 #include "tests/viewer/viewerfixture.h"
 
+#include "image/loadoptions.h"
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "viewer/viewsaver.h"
+
+#include <QScopedValueRollback>
 
 using namespace testing;
 
@@ -57,7 +60,7 @@ private slots:
         QCOMPARE(f.user.seen, QStringList());
     }
 
-    void aFilmIsNotDamagedLikeThePhotoBefore()
+    void theNoticeGoesWithItsFile()
     {
         ViewerFixture f;
         f.window->show();

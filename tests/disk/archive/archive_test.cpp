@@ -148,7 +148,7 @@ private slots:
             // A name of the same length leaves the archive sound.
             const QByteArray placeholder(c.stored.size(), 'x');
             pack({ QString(placeholder) });
-            QVERIFY(writeFile(zip, readFile(zip).replace(placeholder, c.stored)));
+            QVERIFY(testing::writeFile(zip, testing::readFile(zip).replace(placeholder, c.stored)));
             QCOMPARE(listed("/"), unmarkedZipName(c.stored));
         }
     }

@@ -183,7 +183,7 @@ private slots:
             view().showCompanionFiles = true;
             view().showHiddenFiles = hidden;
             const auto all = opened();
-            all->setTextFilter("p*.jpg|left");
+            all->setTextFilter("^p|left");
             QCOMPARE(rows(*all), shown);
         }
         view().showCompanionFiles = view().showHiddenFiles = false;

@@ -5,6 +5,7 @@
 #include "views/folders/myfolderview.h"
 
 #include <QMimeData>
+#include <QStandardPaths>
 #include <QTimer>
 
 class FolderTreeTest : public ModelTestBase {
