@@ -1,5 +1,6 @@
 #include "tools/share/mailattachments.h"
 
+#include "core/extensions.h"
 #include "core/formatlists.h"
 #include "core/knownformats.h"
 #include "disk/archive/zipfiles.h"
@@ -11,8 +12,11 @@
 #include "metadata/exiftool/exiftool.h"
 #include "widgets/longwork.h"
 
+#include <optional>
+
 // The message is built in memory. No server takes one that comes near this.
 constexpr qint64 maxAttachedBytes = 500 << 20;
+constexpr int namedTags = 10;
 
 static QSize boxFor(const QSize &size, const MailParameters &parameters)
 {
@@ -54,12 +58,66 @@ static Bitmap imageToConvert(const PictureSource &source, const MailParameters &
         : Bitmap();
 }
 
-// Everything that tells of place, time or people, in any format
-static QByteArray privateTags(const QString &file)
+static bool isCameraRaw(const QString &file)
 {
-    return ExifTool::instance()->run(file,
-        { "-s3", "-GPS:all", "-ExifIFD:DateTimeOriginal", "-IFD0:Make", "-IFD0:Artist", "-XMP:all", "-IPTC:all",
-            "-Comment", "-*GPS*", "-*Location*", "-Author", "-Keys:all" });
+    ZovFileInfo info;
+    return isCameraRawFile(file) || (ZOV::readInfo(file, info) == ZOV_OK && info.info.holds & ZOV_HOLDS_RAW);
+}
+
+static bool isPdf(const QString &path)
+{
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) && file.read(1024).contains("%PDF-");
+}
+
+static bool writeCleanedByExifTool(const QString &file, const QString &copy)
+{
+    // ExifTool writes these as well, but of a raw photo it leaves a tiny preview, and from a PDF anybody gets the old
+    // author back.
+    if ((isCameraRaw(file) && !hasExtension(file, { "dng" })) || isPdf(file))
+        return false;
+    QStringList arguments = { "-overwrite_original", "-all=", "--PNG-pHYs:all",
+        "-CommonIFD0=", "-IFD0:DocumentName=", "-IFD0:PageName=", "-IFD0:HostComputer=", "-IFD0:TargetPrinter=" };
+    // The dates of a film can't be deleted. Their count of seconds begins in 1904, and 0 means that there is none.
+    for (const char *date :
+        { "CreateDate", "ModifyDate", "TrackCreateDate", "TrackModifyDate", "MediaCreateDate", "MediaModifyDate" })
+        arguments << QString("-QuickTime:%1=1904:01:01 00:00:00").arg(date);
+    // The orientation and the colours belong to the picture.
+    arguments << "-tagsFromFile"
+              << "@"
+              << "-Orientation"
+              << "-ColorSpaceTags";
+    if (QFile::copy(file, copy) && QFile::setPermissions(copy, QFile::ReadOwner | QFile::WriteOwner)) {
+        ExifTool::runArgs(copy, arguments);
+        if (ExifTool::instance()->succeeded())
+            return true;
+    }
+    QFile::remove(copy);
+    return false;
+}
+
+// What tells of place, time or people, in any format. Nothing when nobody can say.
+static std::optional<QStringList> privateTags(const QString &file)
+{
+    QByteArrayList command = { "-t", "-a", "-Title", "-Description", "-ImageDescription", "-Comment", "-Author",
+        "-Artist", "-Copyright", "-DocumentName", "-PageName", "-HostComputer", "-TargetPrinter", "-Make",
+        "-DateTimeOriginal", "-CreateDate", "-CreationDate", "-ModifyDate", "-GPS:all", "-*GPS*",
+        "-LocationInformation", "-LocationName", "-Keys:all", "-IPTC:all", "-XMP:all", "--XMPToolkit" };
+    // They describe a phone's gain map or depth map, which stays.
+    for (const char *group : { "HDRGainMap", "hdrgm", "apdi", "depthData", "depthBlurEffect", "portraitEffectsMatte",
+             "semanticSegmentationMatte" })
+        command << QByteArray("--XMP-") + group + ":all";
+    const QByteArray reply = ExifTool::instance()->run(file, command);
+    if (!ExifTool::instance()->succeeded())
+        return std::nullopt;
+    QStringList names;
+    for (const QByteArray &line : reply.split('\n')) {
+        const int tab = line.indexOf('\t');
+        if (tab > 0 && line.mid(tab + 1, 10) != "0000:00:00")
+            names << QString::fromUtf8(line.left(tab));
+    }
+    names.removeDuplicates();
+    return names;
 }
 
 static int writeJpeg(Bitmap image, const QString &path, const MailParameters &parameters, const SaveSettings &settings)
@@ -101,33 +159,19 @@ void MailAttachments::prepare(LongWork &work)
         readContents();
 }
 
-bool MailAttachments::attachCleaned(const QString &file)
+void MailAttachments::attachCleaned(const QString &file)
 {
-    if (!folder.isValid())
-        return false;
     const QString name = unusedName(QFileInfo(file).fileName()), copy = folder.filePath(name);
     // ExifTool would cut off the other half of a stereo pair.
-    if (isJpeg(file) && writeCleanedJpeg(file, copy)) {
-        attach(copy, name);
-        return true;
-    }
-    if (!ExifTool::isInstalled())
-        return false;
-    if (privateTags(file).isEmpty() && ExifTool::instance()->succeeded()) {
-        attach(file, name);
-        return true;
-    }
-    // The orientation and the colours belong to the picture.
-    if (!QFile::copy(file, copy) || !QFile::setPermissions(copy, QFile::ReadOwner | QFile::WriteOwner))
-        return false;
-    ExifTool::runArgs(
-        copy, { "-overwrite_original", "-all=", "-CommonIFD0=", "-tagsFromFile", "@", "-Orientation", "-ICC_Profile" });
-    if (!ExifTool::instance()->succeeded() || !privateTags(copy).isEmpty()) {
-        QFile::remove(copy);
-        return false;
-    }
-    attach(copy, name);
-    return true;
+    const bool cleaned
+        = folder.isValid() && ((isJpeg(file) && writeCleanedJpeg(file, copy)) || writeCleanedByExifTool(file, copy));
+    const QString &sent = cleaned ? copy : file;
+    const std::optional<QStringList> left = privateTags(sent);
+    if (left && !left->isEmpty())
+        uncleaned.append(name + ": " + left->mid(0, namedTags).join(", ") + (left->size() > namedTags ? ", ..." : ""));
+    else if (!left && !cleaned)
+        uncleaned.append(name);
+    attach(sent, name);
 }
 
 void MailAttachments::prepareMailAttachment(const PictureSource &picture)
@@ -139,10 +183,8 @@ void MailAttachments::prepareMailAttachment(const PictureSource &picture)
     ZovFileInfo original;
     const Bitmap image = imageToConvert(picture, parameters, &original);
     if (image.isNull()) {
-        if (parameters.deleteMetadata && attachCleaned(file))
-            return;
         if (parameters.deleteMetadata)
-            uncleaned.append(info.fileName());
+            return attachCleaned(file);
         return attach(file, unusedName(info.fileName()));
     }
     ZOV_SAVE_PARAMS target;

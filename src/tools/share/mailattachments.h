@@ -42,15 +42,15 @@ public:
     QStringList failed; // with any of these the mail would be incomplete
     // What the sender should know before it goes: a file name and the reason each
     QStringList reduced;
-    QStringList uncleaned;
+    QStringList uncleaned; // or the name alone where nobody knows what the file tells
     // Unless a mail program sends them.
     QList<QxtMailAttachment> contents;
     bool tooLarge = false;
 
 private:
     void prepareMailAttachment(const PictureSource &picture);
-    // A copy of the same format without metadata. False when that can't be made.
-    bool attachCleaned(const QString &file);
+    // A copy of the same format without metadata, or the file itself where none can be made.
+    void attachCleaned(const QString &file);
     void attach(const QString &path, const QString &name);
     QString unusedName(const QString &name) const;
     void pack(const std::atomic<bool> &stop);

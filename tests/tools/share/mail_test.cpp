@@ -16,6 +16,8 @@
 #include <QJsonDocument>
 #include <QJsonObject>
 #include <QMessageBox>
+#include <QPainter>
+#include <QPdfWriter>
 #include <QProcess>
 #include <QPushButton>
 #include <QScopeGuard>
@@ -105,21 +107,46 @@ private slots:
         for (int page = 0; page < 3; ++page)
             QCOMPARE(ZOV::addPage(pages, Bitmap::fromImage(quadrants(8, 8)).zovBitmap(), &params), ZOV_OK);
         QCOMPARE(zovMultiPageEnd(pages), ZOV_OK);
-        QVERIFY(platform::runProgram(exifTool,
-                    { "-overwrite_original", "-GPSLatitude=1", "-XMP:Title=SECRET", path("pages.tif") }, 60000)
-            == 0);
-        QVERIFY(
-            platform::runProgram(exifTool, { "-overwrite_original", "-XMP:Title=SECRET", path("a.png") }, 60000) == 0);
+        QVERIFY(writeFile(path("raw.nef"), readFile(path("pages.tif"))));
+        QVERIFY(ffmpeg({ "-f", "lavfi", "-i", "color=c=red:s=64x64:d=1", "-metadata", "title=SECRET", "-metadata",
+            "creation_time=2024-05-06T07:08:09Z", path("a.mp4") }));
+        QVERIFY(ffmpeg({ "-i", path("a.mp4"), path("told.mkv") }));
+        QPdfWriter pdf(path("a.pdf"));
+        pdf.setTitle("SECRET");
+        QPainter(&pdf).drawText(100, 100, "a");
+
+        const struct {
+            const char *file;
+            QStringList secrets;
+            const char *named; // in the question before it goes
+        } cases[] = {
+            { "pages.tif", { "-GPSLatitude=1", "-XMP:Title=SECRET" }, nullptr },
+            { "pages.tif", { "-DocumentName=SECRET", "-PageName=SECRET", "-HostComputer=SECRET" }, nullptr },
+            { "a.png", { "-PNG:Title=SECRET", "-PNG:Comment=SECRET" }, nullptr },
+            { "a.mp4", {}, nullptr },
+            { "a.mkv", {}, nullptr },
+            { "told.mkv", {}, "Title" },
+            { "raw.nef", { "-TargetPrinter=SECRET" }, "Target Printer" },
+            { "a.pdf", {}, "Title, Create Date" },
+        };
         MailParameters parameters;
         parameters.deleteMetadata = true;
-        const auto attachments = prepared({ "pages.tif", "a.png", "a.mkv" }, parameters);
-        QCOMPARE(attachments->names, QStringList({ "pages.tif", "a.png", "a.mkv" }));
-        ZovFileInfo info;
-        QCOMPARE(ZOV::readInfo(attachments->paths[0], info), ZOV_OK);
-        QCOMPARE(info.info.imageCount, 3);
-        for (int i = 0; i < 2; ++i)
-            QVERIFY(!readFile(attachments->paths[i]).contains("SECRET"));
-        QVERIFY(readFile(path("a.png")).contains("SECRET"));
+        for (const auto &c : cases) {
+            QVERIFY(c.secrets.isEmpty()
+                || platform::runProgram(
+                       exifTool, QStringList("-overwrite_original") + c.secrets + QStringList(path(c.file)), 60000)
+                    == 0);
+            const auto attachments = prepared({ c.file }, parameters);
+            const QString sent = attachments->paths.value(0);
+            QCOMPARE(attachments->uncleaned.join('\n'), c.named ? QString("%1: %2").arg(c.file, c.named) : QString());
+            QCOMPARE(attachments->names, QStringList(c.file));
+            QCOMPARE(readFile(sent) == readFile(path(c.file)), c.named || c.file == QString("a.mkv"));
+            QVERIFY(c.named || !readFile(sent).contains("SECRET"));
+            ZovFileInfo was, is;
+            QCOMPARE(ZOV::readInfo(sent, is), ZOV::readInfo(path(c.file), was));
+            QCOMPARE(is.info.imageCount, was.info.imageCount);
+            QCOMPARE(is.info.xDpi, was.info.xDpi);
+        }
 
         const QByteArray half = encoded(quadrants(16, 16), "JPG");
         QVERIFY(writeJpeg(path("pair.mpo"), quadrants(16, 16)));

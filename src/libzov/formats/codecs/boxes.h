@@ -5,6 +5,7 @@
 #include "libzov/core/reader.h"
 
 #include <map>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -26,15 +27,41 @@ struct ZovHeifItem {
     std::string type;
     std::string mimeType;
     bool isHidden;
+    ByteReader entry; // as it stands in the list of items
+};
+
+// From a grid to its tiles ("dimg"); from a thumbnail, an extra picture or metadata to what they belong to ("thmb",
+// "auxl", "cdsc")
+struct ZovHeifReference {
+    std::string type;
+    uint32_t from;
+    std::vector<uint32_t> to;
 };
 
 // What a HEIC or AVIF file says about its items: pictures, their parts and metadata. Empty for other files.
 struct ZovHeifMeta {
     explicit ZovHeifMeta(ZOV_STREAM *stream);
 
+    // Empty when there is none.
+    ByteReader box(const std::string &type) const;
+    // Those of an item, in the file's order. Items share them.
+    std::vector<ZovBox> propertiesOf(uint32_t item) const;
+    // Beside the photo: a gain map, depth and the like, but not its transparency
+    std::set<uint32_t> extraPictures() const;
+
     ZovBuffer bytes;
+    int64_t place = 0; // of the bytes in the file
     std::map<std::string, ByteReader> boxes;
     std::map<uint32_t, ZovHeifItem> items;
+    std::vector<ZovHeifReference> references;
+
+private:
+    void readItems();
+    void readReferences();
+    void readProperties();
+
+    std::vector<ZovBox> properties;
+    std::map<uint32_t, std::vector<size_t>> propertiesOfItem;
 };
 
 // Accounts for a file. `known` are the boxes that its reader delivers, or whose content is accounted for.

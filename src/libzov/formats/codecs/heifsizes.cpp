@@ -56,9 +56,9 @@ static uint64_t pixelsOfCanvas(const std::string &canvas, bool isGrid)
 }
 
 // `places` tells where the items lie: in the file, or in `stored`.
-static uint64_t largestCanvas(ZovHeifMeta &meta, ZOV_STREAM *stream)
+static uint64_t largestCanvas(const ZovHeifMeta &meta, ZOV_STREAM *stream)
 {
-    ByteReader places = meta.boxes["iloc"], stored = meta.boxes["idat"];
+    ByteReader places = meta.box("iloc"), stored = meta.box("idat");
     constexpr size_t longestHead = 18;
     const int version = int(places.be32() >> 24), sizes = places.be16();
     const auto number = [&](int shift) -> uint64_t {
@@ -129,11 +129,11 @@ static uint64_t largestSequence(ByteReader configuration)
 
 uint64_t zovLargestHeifPicture(ZOV_STREAM *stream)
 {
-    ZovHeifMeta meta(stream);
+    const ZovHeifMeta meta(stream);
     if (!meta.bytes.size())
         return UINT64_MAX; // the codec has found pictures, but their sizes are hidden
     uint64_t largest = largestCanvas(meta, stream);
-    for (const ZovBox &list : zovBoxesIn(meta.boxes["iprp"])) {
+    for (const ZovBox &list : zovBoxesIn(meta.box("iprp"))) {
         for (const ZovBox &property : list.type == "ipco" ? zovBoxesIn(list.content) : std::vector<ZovBox>()) {
             if (property.type == "hvcC")
                 largest = std::max(largest, largestSequence(property.content));
