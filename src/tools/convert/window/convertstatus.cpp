@@ -173,9 +173,10 @@ void ConvertStatus::showProgress(const Progress &now)
         QString("%1% - %2 - ").arg(now.percent).arg(remainingTime) + ConvertLog::tr("Batch convert"));
 }
 
-void ConvertStatus::onLoaded(int, const QString &path, const ConvertThread::MapInfo &info, int status)
+void ConvertStatus::onLoaded(
+    int, const QString &path, const ConvertThread::MapInfo &info, int status, const QString &reason)
 {
-    write(log->loadedText(path, info, status));
+    write(log->loadedText(path, info, status, reason));
 }
 
 void ConvertStatus::onSaved(
