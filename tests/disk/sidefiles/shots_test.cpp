@@ -61,6 +61,13 @@ private slots:
         QCOMPARE(CompanionFinder().followers(folder, "a.JPG"), QStringList("a.jpg.xmp"));
     }
 
+    void filmsOfLivePhotos()
+    {
+        QStringList paths{ "/p/a.HEIC", "/p/A.MOV", "/p/b.mov", "/q/a.mov", "/p/c.jpg", "/p/c.xmp" };
+        QCOMPARE(takeFilmsOfPictures(&paths), QStringList("/p/A.MOV"));
+        QCOMPARE(paths, QStringList({ "/p/a.HEIC", "/p/b.mov", "/q/a.mov", "/p/c.jpg", "/p/c.xmp" }));
+    }
+
     void oneNewNameForAll()
     {
         const QTemporaryDir folder;
