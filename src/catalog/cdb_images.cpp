@@ -228,7 +228,7 @@ FileRow CDB::readRow(const QString &path, const QDateTime &modified, qint64 size
         file.info.content = ZovFileInfo::Media;
     const bool knowsAll
         = file.info.content != ZovFileInfo::NoPicture || content / versionsAndKinds >= zovGetNumberOfFormats();
-    if (content % versionsAndKinds / contentKinds >= catalogMetaVersion && knowsAll) {
+    if (content % versionsAndKinds / contentKinds >= leastMetaVersion(file.info.content) && knowsAll) {
         file.state = FileRow::Current;
         return file;
     }

@@ -23,25 +23,33 @@ std::vector<ZovBox> zovBoxesIn(ByteReader in)
     return boxes;
 }
 
+std::optional<ZovBoxPlace> zovBoxAt(ZOV_STREAM *stream, int64_t place, int64_t end)
+{
+    constexpr size_t longestHead = 16;
+    uint8_t head[longestHead];
+    zovSeek(stream, place);
+    ByteReader in(head, zovRead(head, 1, sizeof head, stream));
+    uint64_t size = in.be32();
+    const std::string type = nameIn(&in);
+    if (size == 1)
+        size = in.be64();
+    else if (!size)
+        size = uint64_t(end - place);
+    const bool isName = std::all_of(type.begin(), type.end(), [](char c) { return c >= ' ' && c <= '~'; });
+    if (!in.ok() || !isName || size < in.offset() || size > uint64_t(end - place))
+        return std::nullopt;
+    return ZovBoxPlace{ type, place + int64_t(in.offset()), place + int64_t(size) };
+}
+
 std::vector<ZovBoxPlace> zovFindBoxes(ZOV_STREAM *stream)
 {
-    constexpr size_t mostBoxes = 10000, longestHead = 16;
+    constexpr size_t mostBoxes = 10000;
     std::vector<ZovBoxPlace> boxes;
-    for (int64_t place = 0; place < stream->size && boxes.size() < mostBoxes;) {
-        uint8_t head[longestHead];
-        zovSeek(stream, place);
-        ByteReader in(head, zovRead(head, 1, sizeof head, stream));
-        uint64_t size = in.be32();
-        const std::string type = nameIn(&in);
-        if (size == 1)
-            size = in.be64();
-        else if (!size)
-            size = uint64_t(stream->size - place);
-        const bool isName = std::all_of(type.begin(), type.end(), [](char c) { return c >= ' ' && c <= '~'; });
-        if (!in.ok() || !isName || size < in.offset() || size > uint64_t(stream->size - place))
+    for (int64_t place = 0; place < stream->size && boxes.size() < mostBoxes; place = boxes.back().end) {
+        const std::optional<ZovBoxPlace> box = zovBoxAt(stream, place, stream->size);
+        if (!box)
             break;
-        boxes.push_back({ type, place + int64_t(in.offset()), place + int64_t(size) });
-        place += int64_t(size);
+        boxes.push_back(*box);
     }
     return boxes;
 }
@@ -125,6 +133,44 @@ std::vector<ZovBox> ZovHeifMeta::propertiesOf(uint32_t item) const
     for (const size_t index : indices == propertiesOfItem.end() ? std::vector<size_t>() : indices->second) {
         if (index && index <= properties.size()) // 0 is none
             found.push_back(properties[index - 1]);
+    }
+    return found;
+}
+
+std::vector<ZovHeifLocation> ZovHeifMeta::locations() const
+{
+    std::vector<ZovHeifLocation> found;
+    ByteReader in = box("iloc");
+    const int version = int(in.be32() >> 24), sizes = in.be16();
+    const auto number = [&](int shift) -> uint64_t {
+        const int size = sizes >> shift & 15;
+        return size == 8 ? in.be64() : size == 4 ? in.be32() : 0;
+    };
+    for (uint32_t count = version > 1 ? in.be32() : in.be16(); count && in.ok(); --count) {
+        ZovHeifLocation location = { version > 1 ? in.be32() : in.be16(), !version || !(in.be16() & 15), {} };
+        in.skip(2);
+        const uint64_t base = number(4);
+        for (int parts = in.be16(); parts && !in.atEnd(); --parts) {
+            const size_t start = in.offset();
+            if (version)
+                number(0);
+            const uint64_t offset = base + number(12);
+            location.parts.push_back({ offset, number(8) });
+            if (in.offset() == start) // parts without any numbers would be endless
+                break;
+        }
+        found.push_back(std::move(location));
+    }
+    return found;
+}
+
+std::set<uint32_t> ZovHeifMeta::tiles() const
+{
+    std::set<uint32_t> found;
+    for (const ZovHeifReference &reference : references) {
+        const auto whole = items.find(reference.from);
+        if (reference.type == "dimg" && whole != items.end() && whole->second.type != "tmap")
+            found.insert(reference.to.begin(), reference.to.end());
     }
     return found;
 }

@@ -83,6 +83,14 @@ QString ConvertLog::stepFailedText(const QString &path, const QString &step)
     return platform::nativePath(path) + " : " + step + " : " + tr("failed");
 }
 
+QString ConvertLog::passedOverText(const QStringList &films)
+{
+    QString text;
+    for (const QString &film : films)
+        text += platform::nativePath(film) + " : " + tr("passed over, it belongs to a photo") + '\n';
+    return text;
+}
+
 QString ConvertLog::infoText(const QString &path, const QString &text)
 {
     return platform::nativePath(path) + '\n' + text + '\n';

@@ -15,6 +15,7 @@ public:
     QString loadedText(const QString &path, const ConvertThread::MapInfo &info, int status, const QString &reason);
     QString savedText(const QString &path, const ConvertThread::MapInfo &info, const ConvertOutcome &outcome);
     QString stepFailedText(const QString &path, const QString &step);
+    static QString passedOverText(const QStringList &films);
     static QString infoText(const QString &path, const QString &text);
     QString errorList() const;
     QString summary(int inputFiles, const ConvertThread::Counts &counts) const;
