@@ -8,12 +8,14 @@
 #include "items/model/itemdata.h"
 #include "items/model/itemmodel.h"
 #include "items/operations/filewriters.h"
+#include "metadata/exiftool/exiftool.h"
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "platform/filestamp.h"
 #include "tests/support/dialogs.h"
 #include "tests/support/fulldisk.h"
+#include "tests/support/madefiles.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
 #include "viewer/viewedits.h"
 #include "viewer/viewsaver.h"
@@ -500,6 +502,23 @@ private slots:
         }
     }
 
+    void aCaptionLeavesAPhonesPhotoAsItIs()
+    {
+        if (!ExifTool::isInstalled())
+            QSKIP("ExifTool is not installed");
+        ViewerFixture f;
+        AppSettings::instance()->showAgain = ~0u;
+        const QString path = f.path("a.heic");
+        QVERIFY(QFile::copy(dataPath("read/heic/photo.heic"), path));
+        const QByteArray coded = readFile(path).right(100);
+        QVERIFY(f.open("a.heic"));
+        f.window->edits()->changeMetadata([](ZOV_METADATA_BLOCK **blocks) {
+            return applyXmpFields(blocks, { { "dc.description", "caption" } }, 0, MetadataUpdateOptions());
+        });
+        QVERIFY(f.window->save() && !f.window->isModified());
+        QVERIFY(readFile(path).contains(coded) && readFile(path).contains("caption"));
+    }
+
     void aPoorerFileIsAskedAbout()
     {
         ViewerFixture f;
@@ -573,19 +592,22 @@ private slots:
     void whatDescribedAReplacedPhotoGoes()
     {
         CompanionFiles::instance()->setRules(CompanionFiles::defaultRules());
+        const QDateTime taken(QDate(2024, 5, 1), QTime(10, 0));
         for (const bool isShared : { false, true }) {
             ViewerFixture f;
+            QVERIFY(QFile::remove(f.path("b.png")) && writeFile(f.path("a.jpg"), datedPhoto(quadrants(40, 20), taken)));
+            QVERIFY(writeFile(f.path("b.jpg"), datedPhoto(quadrants(50, 20), taken.addSecs(5))));
             QVERIFY(writeFile(f.path("a.xmp"), "of the shown file") && writeFile(f.path("b.xmp"), "of another photo"));
             if (isShared)
                 QVERIFY(writeFile(f.path("b.dng"), "raw"));
-            QVERIFY(f.open("a.png"));
+            QVERIFY(f.open("a.jpg"));
             const ItemModel *list = f.window->files()->model();
-            const auto replaced = [&] { return ItemModel::itemOf(list->indexOfFilePath(f.path("b.png"))); };
+            const auto replaced = [&] { return ItemModel::itemOf(list->indexOfFilePath(f.path("b.jpg"))); };
             QVERIFY(replaced());
             replaced()->setRating(5, false);
-            f.user.answers = QStringList{ f.path("b.png"), "Yes" };
+            f.user.answers = QStringList{ f.path("b.jpg"), "Yes" };
             f.window->onSaveCopy();
-            QCOMPARE(f.sizeOnDisk("b.png"), QSize(40, 20));
+            QCOMPARE(f.sizeOnDisk("b.jpg"), QSize(40, 20));
             QCOMPARE(replaced()->rating(), 0);
             QCOMPARE(QFile::exists(f.path("b.xmp")), isShared);
             QVERIFY(QFile::exists(f.path("a.xmp")));

@@ -48,6 +48,8 @@ class CompanionFinder {
 public:
     // The file's own spelling: this very name, else one that differs in case; empty when there is none.
     QString find(const QString &folder, const QString &name);
+    // "a.jpg.xmp" is that of "a.jpg" where there is one, and else also that of "a.JPG".
+    bool isNamedAfterOther(const QString &folder, const QString &companion, const QString &fileName);
     // The companions of a file that there are, each once.
     QStringList companions(const QString &folder, const QString &fileName);
     // Those that go along when the file is copied, moved or gets another name. The sidecars always do: they hold its
@@ -62,9 +64,9 @@ public:
     // Whether the sidecar of this picture or film is called after its base name, "a.xmp": that of the only raw
     // file of that name, else of a picture that is alone. Others would take each other's stars.
     bool ownsBaseName(const QString &folder, const QString &fileName);
-    // The sidecars that a picture or film, one of those that leave, leaves behind, and that nobody else uses. The next
-    // file of that name would take its stars.
-    QStringList leftSidecars(const QString &folder, const QString &goneFile, const QSet<QString> &leavingPaths);
+    // The paths of the sidecars that a picture or film, one of those that leave, leaves behind, and that nobody else
+    // uses. The next file of that name would take its stars.
+    QStringList leftSidecars(const QString &gonePath, const QSet<QString> &leavingPaths);
     // What the disk has taken for its answers so far.
     qint64 listingMs() const { return spentMs; }
 
@@ -72,7 +74,7 @@ private:
     struct Listing {
         QMultiHash<QString, QString> byName, byBaseName; // both in lower case
         QMultiHash<QString, QString> byPicture;          // what names a picture; in lower case
-        QHash<QString, QString> pictures;                // the other way round
+        QHash<QString, QString> pictures;                // the other way round, as the side file spells them
     };
 
     const Listing &listingOf(const QString &folder);

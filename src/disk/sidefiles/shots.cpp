@@ -102,7 +102,8 @@ static int fit(const QString &name, const QString &baseName, const QString &pict
 {
     if (PathParts('/' + name).extension.isEmpty() || !mayJoin(name, shot))
         return 0;
-    return 1 + (shot.baseName() == baseName) + 2 * shot.names.contains(picture, Qt::CaseInsensitive);
+    return 1 + (shot.baseName() == baseName) + 2 * shot.names.contains(picture, Qt::CaseInsensitive)
+        + shot.names.contains(picture);
 }
 
 QVector<Shot> shotsOf(const QStringList &names)
@@ -145,4 +146,25 @@ QVector<Shot> shotsOf(const QStringList &names)
     std::sort(shots.begin(), shots.end(),
         [&](const Shot &one, const Shot &other) { return firstPlace(one) < firstPlace(other); });
     return shots;
+}
+
+QStringList takeFilmsOfPictures(QStringList *paths)
+{
+    QHash<QString, QStringList> namesByFolder;
+    for (const QString &path : qAsConst(*paths))
+        namesByFolder[folderOfPath(path)].append(fileNameOfPath(path));
+    QSet<QString> films;
+    for (auto folder = namesByFolder.begin(); folder != namesByFolder.end(); ++folder) {
+        for (const Shot &shot : shotsOf(*folder)) {
+            for (const QString &name : isPicture(shot.names.first()) ? shot.names : QStringList()) {
+                if (FileTypeManager::instance()->is(name, FileTypeManager::Video))
+                    films.insert(folder.key() + name);
+            }
+        }
+    }
+    const auto first = std::stable_partition(
+        paths->begin(), paths->end(), [&](const QString &path) { return !films.contains(path); });
+    const QStringList taken(first, paths->end());
+    paths->erase(first, paths->end());
+    return taken;
 }

@@ -70,7 +70,8 @@ const ZovFileInfo &ItemData::imageInfo() const
 
 ZOV_METADATA_BLOCK *ItemData::metadata() const
 {
-    return ensureInfo() ? imageInfo().info.metadata : nullptr;
+    // A film has no size, but a date and a place.
+    return ensureInfo() || imageInfo().content == ZovFileInfo::Media ? imageInfo().info.metadata : nullptr;
 }
 
 int ItemData::formatIndex() const
@@ -265,7 +266,7 @@ bool ItemData::canEditIptc() const
 
 bool ItemData::canEditXmp() const
 {
-    return canEditIptc() || hasFormat({ KnownFormat::WebP });
+    return canEditIptc() || hasFormat({ KnownFormat::WebP, KnownFormat::Heic, KnownFormat::Avif, KnownFormat::JpegXl });
 }
 
 bool ItemData::mayHaveImage() const

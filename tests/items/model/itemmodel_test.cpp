@@ -10,6 +10,7 @@
 #include "items/operations/replaceanswer.h"
 #include "tests/items/model/modeltesting.h"
 #include "tests/support/dialogs.h"
+#include "tests/support/madefiles.h"
 
 class ItemModelTest : public ModelTestBase {
     Q_OBJECT
@@ -24,6 +25,20 @@ private slots:
         } cases[] = { { "/a/b/", "/a/" }, { "/a/b", "/a/" }, { "/home/", "/" }, { "/a/", "/" }, { "/", "/" } };
         for (const auto &c : cases)
             QCOMPARE(ItemData(c.path, true).filePath(), c.parent);
+    }
+
+    void filmsTellWhenAndWhere()
+    {
+        const QString path = folder + "a.mov";
+        QVERIFY(testing::ffmpeg({ "-f", "lavfi", "-i", "color=s=32x32:d=1", "-movflags", "use_metadata_tags",
+            "-metadata", "com.apple.quicktime.creationdate=2023-12-31T23:59:58-0500", "-metadata",
+            "com.apple.quicktime.location.ISO6709=+48.5-002.25/", path }));
+        ItemData film(path);
+        film.loadInfo();
+        QCOMPARE(film.exifDateTaken(), QDateTime(QDate(2023, 12, 31), QTime(23, 59, 58)));
+        QVERIFY(film.hasGps());
+        QCOMPARE(film.gpsLatitude(), 48.5);
+        QCOMPARE(film.gpsLongitude(), -2.25);
     }
 
     void filters()
@@ -120,7 +135,10 @@ private slots:
 
     void whatWasGivenToAReplacedPhotoGoesWithIt()
     {
-        make("a.jpg b.jpg");
+        const QDateTime taken(QDate(2024, 5, 1), QTime(10, 0));
+        for (const char *name : { "a.jpg", "b.jpg" })
+            testing::writeFile(
+                folder + name, testing::datedPhoto(QImage(9, 9, QImage::Format_RGB32), taken.addSecs(*name)));
         const auto model = opened();
         model->askBeforeReplacing = [](const QString &, QString &) { return ReplaceAnswer::Overwrite; };
         model->setRatingAt(1, 5);

@@ -35,8 +35,8 @@ static QByteArray rawFileWith(const QByteArray &preview, bool sensorDataLost = f
 
 struct Tag {
     quint16 code;
-    QVector<quint32> numbers;
-    QByteArray text;
+    QVector<quint32> numbers = {};
+    QByteArray text = {};
 };
 
 // A TIFF structure. Directories name what was added before them.
@@ -169,7 +169,10 @@ private slots:
 
         ZOV_LOAD_PARAMS withBlocks = loadParams();
         withBlocks.flags |= ZOV_LOAD_METADATA;
-        QCOMPARE(load(path, &back, withBlocks), ZOV_OK);
+        ZOV_FILEINFO info;
+        QCOMPARE(load(path, &back, withBlocks, &info), ZOV_OK);
+        zovFreeFileInformation(&info);
+        QVERIFY(!(info.flags & ZOV_INFO_DAMAGED));
         for (const auto &[type, bytes] : { std::pair(ZOV_BLOCK_EXIF, exif), std::pair(ZOV_BLOCK_XMP, xmp) }) {
             const ZOV_METADATA_BLOCK *block = zovFindMetadataBlock(back.metadata, type);
             QVERIFY(block);
@@ -178,6 +181,46 @@ private slots:
         const QImage shown = codecTurns ? picture.transformed(QTransform().rotate(90)) : picture;
         QCOMPARE(imageOf(back).size(), shown.size());
         QVERIFY(difference(imageOf(back), shown).mean < 4);
+    }
+
+    // The codec refuses a tone map, and pictures and metadata that belong to it as well.
+    void photoWithToneMapKeepsItsDateAndTellsOfItsPictures()
+    {
+        ZOV_FILEINFO info;
+        QCOMPARE(zovGetFileInformation(QFile::encodeName(testing::dataPath("read/heic/tonemap.heic")), -1,
+                     ZOV_LOAD_METADATA | ZOV_LOAD_ACCOUNT, &info),
+            ZOV_OK);
+        tm modified = {};
+        zovExifGetDates(info.metadata, nullptr, nullptr, &modified);
+        QCOMPARE(modified.tm_year, 2026 - 1900);
+        QVERIFY(!zovFindMetadataBlock(info.metadata, ZOV_BLOCK_XMP)); // that of the gain map
+        QCOMPARE(info.imageCount, 1);
+        QVERIFY((info.holds & ZOV_HOLDS_PICTURES) && (info.holds & ZOV_HOLDS_NO_MORE));
+        zovFreeFileInformation(&info);
+    }
+
+    void jpegXlIsDamagedOnlyWhenCut()
+    {
+        const QString path = folder.filePath("whole.jxl");
+        const QByteArray exif = QByteArray::fromHex("457869660000 49492a0008000000 0000 00000000");
+        ZovScopedBitmap bitmap;
+        fill(&bitmap, gradient(80, 64));
+        zovAppendMetadataBlock(&bitmap.metadata, ZOV_BLOCK_EXIF, exif.constData(), exif.size());
+        QCOMPARE(zovSaveBitmap(QFile::encodeName(path), &bitmap, nullptr), ZOV_OK);
+        const QByteArray whole = testing::readFile(path);
+        const struct {
+            QByteArray file;
+            bool isDamaged;
+        } cases[] = { { whole, false }, { whole + "\n", false }, { whole + "left by another program", false },
+            { whole.chopped(1), true }, { whole.chopped(200), true }, { whole.left(whole.size() * 2 / 3), true },
+            { whole + QByteArray("\0\0\1\0xml <x:xmpmeta", 18), true } };
+        for (const auto &c : cases) {
+            QVERIFY(testing::writeFile(path, c.file));
+            ZOV_FILEINFO info;
+            QCOMPARE(zovGetFileInformation(QFile::encodeName(path), -1, ZOV_LOAD_METADATA, &info), ZOV_OK);
+            zovFreeFileInformation(&info);
+            QCOMPARE((info.flags & ZOV_INFO_DAMAGED) != 0, c.isDamaged);
+        }
     }
 
     // Scans without it have lost their scale.
@@ -309,8 +352,13 @@ private slots:
 
     void unknownCamerasShowTheirPreview()
     {
-        const QByteArray photo = testing::encoded(gradient(64, 40), "JPEG"),
-                         stamp = testing::encoded(gradient(16, 10), "JPEG");
+        const QByteArray stamp = testing::encoded(gradient(16, 10), "JPEG");
+        ZovScopedBitmap picture;
+        fill(&picture, gradient(64, 40));
+        QVERIFY(zovExifSetThumbnail(&picture.metadata, stamp.data(), stamp.size()));
+        const ZOV_SAVE_PARAMS saving = saveParams();
+        QCOMPARE(zovSaveBitmap(QFile::encodeName(folder.filePath("preview.jpg")), &picture, &saving), ZOV_OK);
+        const QByteArray photo = testing::readFile(folder.filePath("preview.jpg"));
         QCOMPARE(save(folder.filePath("preview.jxl"), gradient(64, 40), saveParams()), ZOV_OK);
         const QByteArray jpegXl = testing::readFile(folder.filePath("preview.jxl"));
         const auto number = [](quint64 value, int size) {
@@ -354,7 +402,8 @@ private slots:
             const QString path = folder.filePath(c.name);
             QVERIFY(testing::writeFile(path, c.file));
             ZOV_LOAD_PARAMS params = loadParams();
-            params.flags |= ZOV_LOAD_RAW_PREVIEW;
+            params.flags |= ZOV_LOAD_RAW_PREVIEW | ZOV_LOAD_REDUCED;
+            params.useEmbeddedThumb = 1;
             ZovScopedBitmap bitmap;
             ZOV_FILEINFO info = {};
             QVERIFY2(!zovLoadBitmap(QFile::encodeName(path), &bitmap, &params, &info), c.name);

@@ -12,6 +12,8 @@ uint32_t tiffContentsOf(const TiffStructure &tiff, const TiffDirectory &page);
 void tiffAddMetadata(const TiffStructure &tiff, const TiffDirectory &directory, ZOV_LOAD_CONTEXT *ctx);
 // Accounts for the tags that find no room in these.
 void tiffAccountForTags(const TiffStructure &tiff, const TiffDirectory &directory, ZOV_LOAD_CONTEXT *ctx);
+// Behind all that the directories lead to. The file's own when one doesn't tell how long its pixels are.
+uint64_t tiffEndOfParts(const TiffStructure &tiff);
 
 // Adds the directory's XMP packet, and its IPTC records among the Photoshop resources, when the load wants them.
 void tiffAddTexts(const TiffStructure &tiff, const TiffDirectory &directory, ZOV_LOAD_CONTEXT *ctx);
