@@ -7,6 +7,7 @@
 #include "items/model/itemmodel.h"
 #include "viewer/abstractviewwindow.h"
 #include "viewer/viewedits.h"
+#include "viewer/viewfollower.h"
 #include "viewer/viewsaver.h"
 #include "views/picture/mybitmapview.h"
 #include "views/picture/myview.h"
