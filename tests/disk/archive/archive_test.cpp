@@ -137,7 +137,7 @@ private slots:
                 "Über süß.jpg" },
             { QLocale::Czech,
                 "\xac"
-                "esk\x98.jpg",
+                "esk\xec.jpg",
                 "Český.jpg" },
             { QLocale::Russian, "\x94\xae\xe2\xae.jpg", "Фото.jpg" },
             { QLocale::Japanese, "\x95\x5c\x8e\xa6.jpg", "表示.jpg" }, // its second byte is a backslash

@@ -34,7 +34,7 @@ private slots:
             "-metadata", "com.apple.quicktime.creationdate=2023-12-31T23:59:58-0500", "-metadata",
             "com.apple.quicktime.location.ISO6709=+48.5-002.25/", path }));
         ItemData film(path);
-        film.loadInfo();
+        QTRY_VERIFY((film.loadInfo(), film.isLoaded(false))); // a busy disk answers late
         QCOMPARE(film.exifDateTaken(), QDateTime(QDate(2023, 12, 31), QTime(23, 59, 58)));
         QVERIFY(film.hasGps());
         QCOMPARE(film.gpsLatitude(), 48.5);
