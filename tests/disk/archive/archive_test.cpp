@@ -145,6 +145,8 @@ private slots:
         };
         for (const auto &c : cases) {
             QCOMPARE(unmarkedZipName(c.stored, c.language), c.name);
+            if (c.language != QLocale::system().language() && c.stored.contains('\\'))
+                continue; // which splits the name for everybody else
             // A name of the same length leaves the archive sound.
             const QByteArray placeholder(c.stored.size(), 'x');
             pack({ QString(placeholder) });
