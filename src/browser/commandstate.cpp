@@ -137,7 +137,8 @@ void CommandState::onSelectionChanged(quint32 capabilities)
         tr("This takes only JPEG files."));
     enable(filesWith(AllImages), { "cmd_convertM", "cmd_wallpaper" }, anyFile ? tr("It is no picture.") : QString());
     enableForAll(ItemModel::CanEditIptc, { "cmd_editIPTC" }, tr("This takes only JPEG, TIFF, PNG and raw files."));
-    enableForAll(ItemModel::CanEditXmp, { "cmd_editXMP" }, tr("This takes only JPEG, TIFF, PNG, WebP and raw files."));
+    enableForAll(ItemModel::CanEditXmp, { "cmd_editXMP" },
+        tr("This takes only JPEG, TIFF, PNG, WebP, HEIC, AVIF, JPEG XL and raw files."));
     enableForAll(ItemModel::AllHaveGps, { "cmd_googleMap", "cmd_geoHack", "cmd_openStreet" },
         tr("This takes only files with a GPS position."));
     enable(filesWith(ItemModel::SomeHaveGps) && canShowKml(), { "cmd_googleEarthApp" });

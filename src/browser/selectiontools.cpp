@@ -6,6 +6,7 @@
 #include "core/extensions.h"
 #include "core/filetypemanager.h"
 #include "core/pathparts.h"
+#include "disk/sidefiles/shots.h"
 #include "items/maintenance/catalogtransfer.h"
 #include "items/model/itemmodel.h"
 #include "items/model/itemselectionmodel.h"
@@ -52,6 +53,24 @@
 // Without the backups of earlier changes: a slideshow would have each photo twice.
 static const int photos = SelectionSource::Selected | SelectionSource::ToChange;
 static const int photosAndFolders = photos | SelectionSource::WithFolders;
+
+static QStringList withoutFilms(QStringList files)
+{
+    takeFilmsOfPictures(&files);
+    return files;
+}
+
+static PictureSources withoutFilms(PictureSources pictures)
+{
+    QStringList paths;
+    for (const PictureSource &picture : qAsConst(pictures))
+        paths.append(picture.path);
+    const QStringList taken = takeFilmsOfPictures(&paths);
+    const QSet<QString> films(taken.begin(), taken.end());
+    const auto isFilm = [&](const PictureSource &picture) { return films.contains(picture.path); };
+    pictures.erase(std::remove_if(pictures.begin(), pictures.end(), isFilm), pictures.end());
+    return pictures;
+}
 
 SelectionTools::SelectionTools(const BrowserParts &parts)
     : QObject(parts.window)
@@ -253,7 +272,7 @@ void SelectionTools::makeContactSheet()
     const QPointer<DlgContactSheet> dialog = new DlgContactSheet(parts.window);
     connect(dialog, &DlgContactSheet::openBrowserRequested, parts.window, &BrowserWindow::setFilename,
         Qt::QueuedConnection);
-    runContactSheetDialog(dialog, subject(photos).pictures());
+    runContactSheetDialog(dialog, withoutFilms(subject(photos).pictures()));
     delete dialog;
 }
 
@@ -262,21 +281,21 @@ void SelectionTools::makeMultiPageFile()
     const QPointer<DlgCreateMulti> dialog = new DlgCreateMulti(parts.window);
     connect(
         dialog, &DlgCreateMulti::openBrowserRequested, parts.window, &BrowserWindow::setFilename, Qt::QueuedConnection);
-    dialog->runCreateMultiDialog(committedSelection().openWithFiles(photos));
+    dialog->runCreateMultiDialog(withoutFilms(committedSelection().openWithFiles(photos)));
     delete dialog;
 }
 
 void SelectionTools::splitPictures()
 {
     const QPointer<DlgSplit> dialog = new DlgSplit(parts.window);
-    dialog->runSplitDialog(subject(photos).pictures());
+    dialog->runSplitDialog(withoutFilms(subject(photos).pictures()));
     delete dialog;
 }
 
 void SelectionTools::joinPictures()
 {
     const QPointer<DlgStrip> dialog = new DlgStrip(parts.window);
-    const Bitmap joined = runStripDialog(dialog, subject(photos).pictures());
+    const Bitmap joined = runStripDialog(dialog, withoutFilms(subject(photos).pictures()));
     delete dialog;
     if (!joined.isNull())
         emit parts.window->openNewTab(nextStripName(), joined);
@@ -291,7 +310,7 @@ void SelectionTools::setWallpaper()
 
 void SelectionTools::printPictures()
 {
-    DlgPrint::execForFiles(parts.window, committedSelection().openWithFiles(photos));
+    DlgPrint::execForFiles(parts.window, withoutFilms(committedSelection().openWithFiles(photos)));
 }
 
 void SelectionTools::importFiles()

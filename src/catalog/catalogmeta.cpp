@@ -1,7 +1,6 @@
 #include "catalog/catalogmeta.h"
 
 #include "catalog/packing.h"
-#include "image/zovfileinfo.h"
 #include "libzov/core/bytereader.h"
 #include "platform/trace.h"
 

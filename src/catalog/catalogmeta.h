@@ -2,12 +2,17 @@
 // the file. EXIF loses its thumbnail and maker note there, and a colour profile all but its name.
 #pragma once
 
+#include "image/zovfileinfo.h"
+
 #include <QByteArray>
 
-class ZovFileInfo;
-
-// Files that the catalog knows in a lower version are read again when they come on the screen.
-constexpr int catalogMetaVersion = 1;
+constexpr int catalogMetaVersion = 2;
+// Files that the catalog knows in a lower version are read again when they come on the screen. Version 2 has the date
+// and place of films.
+constexpr int leastMetaVersion(int content)
+{
+    return content == ZovFileInfo::Media ? 2 : 1;
+}
 
 QByteArray buildCatalogMeta(const ZovFileInfo &info, int itemFlags);
 

@@ -147,8 +147,8 @@ public:
     QStringList getImageProp(int imageId, int prop);
     void deleteImageProp(int imageId, int prop);
 
-    // For a file that copies, moves and renames put in the place of another one, that one's row is deleted first. Any
-    // other row that has the name already keeps its marks.
+    // A row that has the name already gives its marks to a file without any. That of another photo is deleted first,
+    // see isAnotherPhoto() and isFileOfRow().
     void copyImage(const QString &path, const QString &newPath);
     void copyImageById(int imageId, const QString &newFolder, const QString &newName);
     void moveImage(const QString &path, const QString &newPath); // of a folder, too

@@ -6,6 +6,7 @@
 #include "catalog/catalogschema.h"
 #include "catalog/filemarks.h"
 #include "catalog/filerow.h"
+#include "core/calendarfields.h"
 #include "core/catalogsettings.h"
 
 #define BY_FOLDER_AND_NAME " WHERE FolderID=(SELECT FolderID FROM Folders WHERE Pathname=?) AND Filename=?"
@@ -46,9 +47,7 @@ bool CDB::isStoredDate(const QByteArray &stored, const QDateTime &modified) cons
         return QDateTime(QDate::fromString(text.left(8), "yyyyMMdd"), QTime::fromString(text.mid(9)), Qt::UTC);
     };
     const QDateTime then = wallClock(stored), now = wallClock(date);
-    constexpr int quarterHour = 15 * 60, farthest = 26 * 3600; // from Baker Island to Kiribati
-    return then.isValid() && now.isValid() && then.secsTo(now) % quarterHour == 0
-        && qAbs(then.secsTo(now)) <= farthest;
+    return then.isValid() && now.isValid() && isClockChange(then.secsTo(now));
 }
 
 static bool readStoredMeta(const QByteArray &storedText, ZovFileInfo &info, int &itemFlags)
@@ -229,7 +228,7 @@ FileRow CDB::readRow(const QString &path, const QDateTime &modified, qint64 size
         file.info.content = ZovFileInfo::Media;
     const bool knowsAll
         = file.info.content != ZovFileInfo::NoPicture || content / versionsAndKinds >= zovGetNumberOfFormats();
-    if (content % versionsAndKinds / contentKinds >= catalogMetaVersion && knowsAll) {
+    if (content % versionsAndKinds / contentKinds >= leastMetaVersion(file.info.content) && knowsAll) {
         file.state = FileRow::Current;
         return file;
     }

@@ -5,6 +5,14 @@
 
 #include <ctime>
 
+// Whether a journey, or a clock that was put right, explains how far two times are apart: by whole quarter hours, at
+// most those between Baker Island and Kiribati.
+inline bool isClockChange(qint64 seconds)
+{
+    constexpr int quarterHour = 15 * 60, farthest = 26 * 3600;
+    return seconds % quarterHour == 0 && qAbs(seconds) <= farthest;
+}
+
 inline tm calendarFields(const QDateTime &moment)
 {
     tm fields = {};

@@ -8,6 +8,7 @@
 #include "image/films/mediainfo.h"
 #include "image/loadoptions.h"
 #include "image/strangepictures.h"
+#include "libzov/core/films.h"
 #include "platform/trace.h"
 #include "widgets/diskanswer.h"
 
@@ -61,7 +62,7 @@ static qint64 durationOf(const QString &path)
 }
 
 // What the library leaves to the front end.
-static bool readOwnKinds(const QString &path, ZovFileInfo &info)
+static bool readOwnKinds(const QString &path, ZovFileInfo &info, bool fill)
 {
     const uint kind = FileTypeManager::instance()->typeOf(path);
     if (kind & FileTypeManager::Svg) {
@@ -74,6 +75,8 @@ static bool readOwnKinds(const QString &path, ZovFileInfo &info)
             describeKrita(size, info);
     } else if (kind & FileTypeManager::Video) {
         info.setMedia(durationOf(path));
+        if (fill)
+            zovReadFilmOrigin(QFile::encodeName(path).constData(), &info.info.metadata);
     }
     if (info.isValid())
         info.info.fileSize = QFileInfo(path).size();
@@ -101,7 +104,7 @@ bool ZOV::loadInfo(const QString &path, ZovFileInfo &info, bool fill)
         return askFor(&ZOV::loadInfo, false, info, path, fill);
     const ComicCover cover(path);
     const QString picture = cover ? cover.path : path;
-    if (!readOwnKinds(picture, info))
+    if (!readOwnKinds(picture, info, fill))
         readWithLibrary(picture, info, fill);
     if (cover)
         cover.describeComic(info);

@@ -8,6 +8,7 @@
 #include <QVector>
 
 #include <optional>
+#include <vector>
 
 namespace platform {
 
@@ -66,8 +67,13 @@ public:
     void removeProperty(const char *schema, const QByteArray &path);
 
 private:
+    struct OldText;
+    void takeOldTexts();
+    void putBack(const std::vector<OldText> &texts);
+
     void *handle = nullptr;
-    QByteArray source; // only of a packet with names that the toolkit would replace
+    std::vector<OldText> oldTexts;
+    bool isDisguised = false; // for the toolkit, which would spoil some names and languages
 };
 
 } // namespace platform

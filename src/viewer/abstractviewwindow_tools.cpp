@@ -1,6 +1,7 @@
 // The slots of the commands that open dialogs and tools of their own.
 #include "viewer/abstractviewwindow.h"
 
+#include "disk/sidefiles/shots.h"
 #include "image/drawings.h"
 #include "items/model/subject.h"
 #include "tools/adjust/adjustpanels.h"
@@ -219,7 +220,9 @@ void AbstractViewWindow::onContactSheet()
     const QPointer<DlgContactSheet> dialog = new DlgContactSheet(this);
     connect(dialog, &DlgContactSheet::openBrowserRequested, this, &AbstractViewWindow::browseRequested,
         Qt::QueuedConnection);
-    runContactSheetDialog(dialog, pictureSources(fileList->filesToRead()));
+    QStringList files = fileList->filesToRead();
+    takeFilmsOfPictures(&files);
+    runContactSheetDialog(dialog, pictureSources(files));
     delete dialog;
 }
 

@@ -93,8 +93,9 @@ private slots:
     {
         const CatalogFixture f;
         const int id = f.rate("/p/a", 4);
-        ZovFileInfo picture, unread;
+        ZovFileInfo picture, film, unread;
         picture.setPlainImage(900, 700, 0);
+        film.setMedia(2000);
         const auto store = [&](const ZovFileInfo &info) { f.db->storeFile("/p/a", f.date, 10, nullptr, info, 0); };
         const auto sql = [&](const char *statement) { return [&f, statement] { f.db->exec(statement); }; };
         const struct {
@@ -110,6 +111,12 @@ private slots:
             { "no picture", [&] { store(f.noPicture()); }, FileRow::Current, ZovFileInfo::NoPicture },
             { "none when fewer formats were known", sql("UPDATE Images SET Content=Content-65536"),
                 FileRow::OfEarlierVersion, ZovFileInfo::NoPicture },
+            { "a picture read before films had dates",
+                [&] { store(picture), sql("UPDATE Images SET Content=Content-4")(); }, FileRow::Current,
+                ZovFileInfo::Image },
+            { "a film read then", [&] { store(film), sql("UPDATE Images SET Content=Content-4")(); },
+                FileRow::OfEarlierVersion, ZovFileInfo::Media },
+            { "the film read again", [&] { store(film); }, FileRow::Current, ZovFileInfo::Media },
             { "read by an earlier version", [&] { store(picture), sql("UPDATE Images SET Content=NULL")(); },
                 FileRow::OfEarlierVersion, ZovFileInfo::Image },
             { "it could not read it", sql("DELETE FROM ImagesInfo"), FileRow::NeverRead, ZovFileInfo::Unread },

@@ -82,6 +82,10 @@ private slots:
             { "deep.png", encoded(picture.convertToFormat(QImage::Format_RGBA64), "PNG"), Loss::Depth },
             { "icon.ico", iconFile({ picture, picture.copy(0, 0, 2, 2) }), Loss::Pages },
             { "plain.tif", tiffWith({}), 0 },
+            { "lengths.tif", // old writers leave the length of the pixels out
+                tiffWith(
+                    { { 256, 300 }, { 257, 300 }, { 273, 126 }, { 278, 300 }, { 279, 0 } }, QByteArray(90000, 'x')),
+                0 },
             { "raw.erf", readFile(dataPath("libzov/formats/mosaic.dng")), Loss::RawData | Loss::Depth },
             { "thumbnail.tif", tiffWith({ { 254, 1 }, { 330, 12 } }), Loss::RawData | Loss::Unknown },
             { "layers.tif", tiffWith({ { 37724, 0 } }, title + "8BIMLayr" + QByteArray::fromHex("00000004 00010000")),
@@ -156,6 +160,15 @@ private slots:
             { "jp2", {}, 0 },
             { "jp2", box("xml ", note), data },
             { "jp2", box("uuid", much), longData },
+            { "webp", {}, 0 },
+            { "webp", note, data },
+            { "webp", film, filmLost },
+            { "tiff", QByteArray(100000, 0), 0 },
+            { "tiff", much, longData },
+            { "tiff", film, filmLost },
+            { "bmp", QByteArray(100000, 0), 0 },
+            { "bmp", note, data },
+            { "bmp", film, filmLost },
         };
         const Bitmap bitmap = Bitmap::fromImage(noise(64, 64));
         for (const auto &c : cases) {
@@ -173,6 +186,47 @@ private slots:
                 const uint losses = Loss::of(file, nullptr, params) & (longData | filmLost);
                 QVERIFY2(losses == c.losses, qPrintable(QString("%1: %2").arg(c.format, Loss::names(losses))));
             }
+        }
+    }
+
+    // Old cameras and phones kept previews and indexes for themselves, in the same places as the sound to a photo.
+    void whatOnlyTheCameraUsedIsNoLoss()
+    {
+        const auto segment = [](const char *marker, const QByteArray &content) {
+            QByteArray size(2, 0);
+            qToBigEndian(quint16(2 + content.size()), size.data());
+            return QByteArray::fromHex(marker) + size + content;
+        };
+        const QByteArray much(60000, 'x'), photo = encoded(noise(64, 64), "JPG"),
+                                           preview = encoded(noise(16, 16), "JPG"),
+                                           sound(reinterpret_cast<const char *>(u"Audio Stream"), 24),
+                                           model = "Exif"
+            + QByteArray::fromHex("0000 4d4d002a 00000008 0001 0110 0002 00000005 0000001a "
+                                  "00000000")
+            + QByteArray("S730", 5);
+        const struct {
+            QByteArray segments, appended;
+            uint losses;
+        } cases[] = {
+            { segment("ffe2", "FPXR" + QByteArray(1, 0) + much).repeated(2), {}, 0 },
+            { segment("ffe2", "FPXR" + QByteArray(1, 0) + sound), {}, Loss::Pictures | Loss::Unknown },
+            { segment("ffe4", "SCALADO" + QByteArray(1, 0) + much).repeated(2), {}, 0 },
+            { segment("ffe5", "HPSC" + much).repeated(2), {}, 0 },
+            { segment("ffe5", "OTHER" + much).repeated(2), {}, Loss::SomeMetadata | Loss::Unknown },
+            { segment("ffe1", model), preview, 0 },
+            { segment("ffe1", model), photo + photo, Loss::Pictures | Loss::Unknown },
+            { {}, preview, Loss::Pictures | Loss::Unknown },
+        };
+        const QString path = folder.filePath("camera.jpg");
+        for (const auto &c : cases) {
+            QVERIFY(writeFile(path, QByteArray(photo).insert(2, c.segments) + c.appended));
+            ZovFileInfo info;
+            QCOMPARE(ZOV::readInfo(path, info), ZOV_OK);
+            ZOV_SAVE_PARAMS params;
+            zovSetDefaultSaveParams(&params);
+            params.formatIndex = info.info.formatIndex;
+            const uint counted = Loss::SomeMetadata | Loss::Unknown | Loss::Pictures;
+            QCOMPARE(Loss::of(info, nullptr, params) & counted, c.losses);
         }
     }
 

@@ -18,6 +18,22 @@ inline QByteArray encoded(const QImage &image, const char *format)
     return buffer.buffer();
 }
 
+// A JPEG file whose EXIF data hold nothing but the date taken.
+inline QByteArray datedPhoto(const QImage &image, const QDateTime &taken)
+{
+    QByteArray exif;
+    QDataStream out(&exif, QIODevice::WriteOnly);
+    const QByteArray text = taken.toString("yyyy:MM:dd HH:mm:ss").toLatin1();
+    out.writeRawData("\xFF\xE1\0\x48"
+                     "Exif\0\0MM\0*",
+        14);
+    // The first directory has a link to the second one, which has the date.
+    out << quint32(8) << quint16(1) << quint16(0x8769) << quint16(4) << quint32(1) << quint32(26) << quint32(0);
+    out << quint16(1) << quint16(0x9003) << quint16(2) << quint32(20) << quint32(44) << quint32(0);
+    out.writeRawData(text.constData(), 20);
+    return encoded(image, "JPG").insert(2, exif);
+}
+
 inline QByteArray iconFile(const QVector<QImage> &images)
 {
     QByteArray directory, pictures;

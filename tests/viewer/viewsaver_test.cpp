@@ -602,19 +602,22 @@ private slots:
     void whatDescribedAReplacedPhotoGoes()
     {
         CompanionFiles::instance()->setRules(CompanionFiles::defaultRules());
+        const QDateTime taken(QDate(2024, 5, 1), QTime(10, 0));
         for (const bool isShared : { false, true }) {
             ViewerFixture f;
+            QVERIFY(QFile::remove(f.path("b.png")) && writeFile(f.path("a.jpg"), datedPhoto(quadrants(40, 20), taken)));
+            QVERIFY(writeFile(f.path("b.jpg"), datedPhoto(quadrants(50, 20), taken.addSecs(5))));
             QVERIFY(writeFile(f.path("a.xmp"), "of the shown file") && writeFile(f.path("b.xmp"), "of another photo"));
             if (isShared)
                 QVERIFY(writeFile(f.path("b.dng"), "raw"));
-            QVERIFY(f.open("a.png"));
+            QVERIFY(f.open("a.jpg"));
             const ItemModel *list = f.window->files()->model();
-            const auto replaced = [&] { return ItemModel::itemOf(list->indexOfFilePath(f.path("b.png"))); };
+            const auto replaced = [&] { return ItemModel::itemOf(list->indexOfFilePath(f.path("b.jpg"))); };
             QVERIFY(replaced());
             replaced()->setRating(5, false);
-            f.user.answers = QStringList{ f.path("b.png"), "Yes" };
+            f.user.answers = QStringList{ f.path("b.jpg"), "Yes" };
             f.window->onSaveCopy();
-            QCOMPARE(f.sizeOnDisk("b.png"), QSize(40, 20));
+            QCOMPARE(f.sizeOnDisk("b.jpg"), QSize(40, 20));
             QCOMPARE(replaced()->rating(), 0);
             QCOMPARE(QFile::exists(f.path("b.xmp")), isShared);
             QVERIFY(QFile::exists(f.path("a.xmp")));

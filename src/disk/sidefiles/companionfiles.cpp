@@ -282,15 +282,15 @@ bool CompanionFinder::ownsBaseName(const QString &folder, const QString &fileNam
     return !isFilm(fileName) && std::all_of(others.begin(), others.end(), isFilm);
 }
 
-QStringList CompanionFinder::leftSidecars(
-    const QString &folder, const QString &goneFile, const QSet<QString> &leavingPaths)
+QStringList CompanionFinder::leftSidecars(const QString &gonePath, const QSet<QString> &leavingPaths)
 {
-    QStringList names;
-    for (const QString &name : isPictureOrFilm(goneFile) ? companions(folder, goneFile) : QStringList()) {
-        if (isSidecar(name) && !isShared(folder + name, leavingPaths))
-            names.append(name);
+    const QString folder = folderOfPath(gonePath), name = fileNameOfPath(gonePath);
+    QStringList paths;
+    for (const QString &companion : isPictureOrFilm(name) ? companions(folder, name) : QStringList()) {
+        if (isSidecar(companion) && !isShared(folder + companion, leavingPaths))
+            paths.append(folder + companion);
     }
-    return names;
+    return paths;
 }
 
 QString pictureNamedBy(const QString &sideFile, const std::function<bool(const QString &name)> &exists)

@@ -62,9 +62,9 @@ public:
     // Whether the sidecar of this picture or film is called after its base name, "a.xmp": that of the only raw
     // file of that name, else of a picture that is alone. Others would take each other's stars.
     bool ownsBaseName(const QString &folder, const QString &fileName);
-    // The sidecars that a picture or film, one of those that leave, leaves behind, and that nobody else uses. The next
-    // file of that name would take its stars.
-    QStringList leftSidecars(const QString &folder, const QString &goneFile, const QSet<QString> &leavingPaths);
+    // The paths of the sidecars that a picture or film, one of those that leave, leaves behind, and that nobody else
+    // uses. The next file of that name would take its stars.
+    QStringList leftSidecars(const QString &gonePath, const QSet<QString> &leavingPaths);
     // What the disk has taken for its answers so far.
     qint64 listingMs() const { return spentMs; }
 

@@ -146,3 +146,24 @@ QVector<Shot> shotsOf(const QStringList &names)
         [&](const Shot &one, const Shot &other) { return firstPlace(one) < firstPlace(other); });
     return shots;
 }
+
+QStringList takeFilmsOfPictures(QStringList *paths)
+{
+    QHash<QString, QStringList> namesByFolder;
+    for (const QString &path : qAsConst(*paths))
+        namesByFolder[folderOfPath(path)].append(fileNameOfPath(path));
+    QSet<QString> films;
+    for (auto folder = namesByFolder.begin(); folder != namesByFolder.end(); ++folder) {
+        for (const Shot &shot : shotsOf(*folder)) {
+            for (const QString &name : isPicture(shot.names.first()) ? shot.names : QStringList()) {
+                if (FileTypeManager::instance()->is(name, FileTypeManager::Video))
+                    films.insert(folder.key() + name);
+            }
+        }
+    }
+    const auto first = std::stable_partition(
+        paths->begin(), paths->end(), [&](const QString &path) { return !films.contains(path); });
+    const QStringList taken(first, paths->end());
+    paths->erase(first, paths->end());
+    return taken;
+}

@@ -29,3 +29,7 @@ QSet<QString> takenBaseNames(const QString &folder);
 // Each name is in one shot; the shots are in the order of their first names. Two pictures share one only as a raw file
 // and the JPEG or HEIF beside it, or by the user's rules. A sidecar of "a.jpg" and "a.png" goes with the first of them.
 QVector<Shot> shotsOf(const QStringList &names);
+
+// Takes those of live photos out of a list: films that belong to a picture in it. Answers them. Who makes something of
+// pictures passes them over.
+QStringList takeFilmsOfPictures(QStringList *paths);

@@ -266,7 +266,7 @@ bool ItemData::canEditIptc() const
 
 bool ItemData::canEditXmp() const
 {
-    return canEditIptc() || hasFormat({ KnownFormat::WebP });
+    return canEditIptc() || hasFormat({ KnownFormat::WebP, KnownFormat::Heic, KnownFormat::Avif, KnownFormat::JpegXl });
 }
 
 bool ItemData::mayHaveImage() const

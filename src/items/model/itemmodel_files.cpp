@@ -7,11 +7,13 @@
 #include "core/fileviewsettings.h"
 #include "core/pathparts.h"
 #include "disk/sidefiles/companionfiles.h"
+#include "disk/sidefiles/descriptionfile.h"
 #include "items/model/itemmodelmanager.h"
+#include "items/operations/anotherphoto.h"
 #include "items/operations/batchrename.h"
+#include "items/operations/catalogmarks.h"
 #include "items/operations/markwriter.h"
 #include "items/operations/renamefile.h"
-#include "items/operations/replacedsidecars.h"
 #include "platform/lastslash.h"
 #include "platform/paths.h"
 #include "platform/trace.h"
@@ -35,17 +37,18 @@ static bool renameAndTellOfRest(const FileOperation::File &file, const QString &
 }
 
 // The file that is in the way, what describes it, and those of its companions whose place is taken.
-static QStringList replacedNames(const FileOperation::File &file, const QString &newName)
+static QStringList replacedNames(const FileOperation::File &file, const QString &newName, bool isOther)
 {
-    const QString folder = file.folderPath();
+    // On a memory card it may have another spelling, by which the catalog knows it.
+    CompanionFinder finder;
+    const QString folder = file.folderPath(), present = finder.find(folder, newName);
     QStringList arriving;
     for (const CompanionRename &companion : CompanionRenames().of(folder, file.fileName(), newName))
         arriving.append(companion.newName);
-    CompanionFinder finder;
-    const QSet<QString> leaving{ folder + newName };
-    const QStringList wrong = sidecarsOfReplaced(file.filePath(), folder + newName, leaving, finder);
-    QStringList names{ newName };
-    for (const QString &name : finder.companions(folder, newName)) {
+    const QSet<QString> leaving{ folder + present };
+    const QStringList wrong = isOther ? finder.leftSidecars(folder + present, leaving) : QStringList();
+    QStringList names{ present };
+    for (const QString &name : finder.companions(folder, present)) {
         const bool isNeeded = !isPictureOrFilm(name) && finder.isShared(folder + name, leaving);
         if (name != file.fileName() && (wrong.contains(folder + name) || (arriving.contains(name) && !isNeeded)))
             names.append(name);
@@ -61,23 +64,26 @@ static bool renameOver(const FileOperation::File &file, const QString &newName)
     // A link in the place of the file that it leads to would lead nowhere.
     if (QFileInfo(file.filePath()).isSymLink() && platform::samePath(file.filePath(), target))
         return false;
-    // What the user gave another photo goes with it, as in a copy.
-    const bool isOther = !isSamePhoto(file.filePath(), target);
+    const bool isOther = isAnotherPhoto(file.filePath(), target);
     const auto move = [&](const QString &from, const QString &to) {
         if (!QDir().rename(folder + from, folder + to))
             return false;
-        if (isOther)
-            renameInCatalog(folder, from, FileOperation::File(folder + from), to);
+        renameInCatalog(folder, from, FileOperation::File(folder + from), to);
         return true;
     };
     QStringList moved;
     bool renamed = true;
-    for (const QString &name : replacedNames(file, newName)) {
+    for (const QString &name : replacedNames(file, newName, isOther)) {
         renamed = renamed && move(name, aside + name);
         if (renamed)
             moved.append(name);
     }
+    const bool isDescribed = !DescriptionFile(folder).description(file.fileName()).isEmpty();
     renamed = renamed && renameAndTellOfRest(file, newName);
+    if (renamed && !isOther)
+        giveMarksToCopy(folder + aside + moved.first(), target);
+    else if (renamed && !isDescribed)
+        DescriptionFile(folder).removeEntry(newName);
     for (const QString &name : qAsConst(moved)) {
         if (!renamed)
             move(aside + name, name);
@@ -174,8 +180,10 @@ ItemModel::Items ItemModel::followRenames(const QHash<QString, QString> &newName
     if (records.isEmpty())
         return records;
     stopLoading();
-    for (ItemData *item : qAsConst(records))
+    for (ItemData *item : qAsConst(records)) {
         item->rename(newNameByPath.value(item->filePath()));
+        readCatalogMarks(item); // perhaps also those of what had the name before
+    }
     itemsByName.clear();
 
     Rows rows;

@@ -3,15 +3,19 @@
 #include "catalog/categorypath.h"
 #include "catalog/cdb.h"
 #include "catalog/filemarks.h"
+#include "catalog/filerow.h"
 #include "catalog/imagemarks.h"
 #include "core/catalogsettings.h"
 #include "core/metadataupdateoptions.h"
 #include "core/pathparts.h"
 #include "image/zovfileinfo.h"
 #include "items/model/itemdata.h"
+#include "items/operations/anotherphoto.h"
 #include "items/operations/fileoperation.h"
+#include "metadata/exif/exiftext.h"
 #include "metadata/keywords.h"
 #include "platform/filenote.h"
+#include "platform/folderlisting.h"
 #include "platform/lastslash.h"
 
 #include <QDateTime>
@@ -25,6 +29,28 @@ void giveMarksToCopy(const QString &path, const QString &copy)
         return;
     const QFileInfo file(copy);
     catalog->giveMarksToCopy(imageId, copy, file.lastModified(), file.size());
+}
+
+bool isFileOfRow(const QString &path, const QString &file)
+{
+    CDB *catalog = CDB::instance();
+    const int imageId = catalog->getImageId(path);
+    if (imageId <= 0)
+        return false;
+    const platform::FileFacts facts = platform::readFileFacts(file);
+    const QDateTime modified = QDateTime::fromMSecsSinceEpoch(facts.modified);
+    const FileRow row = catalog->readRow(path, modified, facts.size);
+    constexpr int rounding = 2; // seconds, on memory cards
+    for (int seconds = -rounding; qint32(row.size) == qint32(facts.size) && seconds <= rounding; ++seconds) {
+        if (catalog->isStoredDate(row.modifiedDate, modified.addSecs(seconds)))
+            return true;
+    }
+    // Another program may have changed it meanwhile.
+    QString folder, name;
+    ZovFileInfo known;
+    const QDateTime taken = dateTaken(file);
+    return taken.isValid() && catalog->getImageMeta(imageId, folder, name, known)
+        && taken == exifDate(known.info.metadata, ZOV_EXIF_DATE_TAKEN);
 }
 
 void addMissingMarks(int imageId, int rating, int colorLabel)

@@ -17,6 +17,10 @@ class FileBase;
 // thread.
 void giveMarksToCopy(const QString &path, const QString &copy);
 
+// Whether the row under this path was made of this file, which may have been away. Where a file comes to a free name,
+// the row may also be that of another one, which has gone unseen. Any thread.
+bool isFileOfRow(const QString &path, const QString &file);
+
 // Those that its row lacks. Any thread.
 void addMissingMarks(int imageId, int rating, int colorLabel);
 

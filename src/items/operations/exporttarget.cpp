@@ -7,7 +7,7 @@
 #include "image/losses.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemmodelmanager.h"
-#include "items/operations/replacedsidecars.h"
+#include "items/operations/anotherphoto.h"
 #include "platform/paths.h"
 #include "widgets/diskanswer.h"
 
@@ -24,10 +24,9 @@ ExportTarget::ExportTarget(const QString &source, const QString &path)
     if (!exists)
         return;
     ZOV::readInfo(path, replaced);
-    isOther = !isSource && !isSamePhoto(source, path);
-    CompanionFinder finder;
+    isOther = !isSource && isAnotherPhoto(source, path);
     if (isOther)
-        sidecars = sidecarsOfReplaced(source, path, { path }, finder);
+        sidecars = CompanionFinder().leftSidecars(path, { path });
 }
 
 uint ExportTarget::losses(const ZOV_BITMAP *picture, const ZOV_SAVE_PARAMS &params, uint known) const

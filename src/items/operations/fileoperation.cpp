@@ -97,10 +97,10 @@ static std::vector<FileOperation::File> deleteLeftSidecars(
     }
     std::vector<FileOperation::File> sidecars;
     for (const FileBase *file : files) {
-        for (const QString &name : file->done && !file->isDir()
-                ? finder.leftSidecars(file->folderPath(), file->fileName(), gone)
-                : QStringList())
-            sidecars.emplace_back(file->folderPath() + name);
+        if (!file->done || file->isDir())
+            continue;
+        for (const QString &path : finder.leftSidecars(file->folderPath() + file->fileName(), gone))
+            sidecars.emplace_back(path);
     }
     QList<FileBase *> list;
     for (FileOperation::File &sidecar : sidecars)

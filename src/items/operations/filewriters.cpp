@@ -96,7 +96,8 @@ Written writeXmpFields(const QString &path, const QVariantMap &fields, const Met
 {
     MetadataUpdateOptions anyBlock = options;
     anyBlock.exportFlags = MetadataUpdateOptions::ExportXmp | MetadataUpdateOptions::ExportIptc;
-    return rewriteFile(path, keepsDates(), [&] { return writeXmpFieldsToFile(path, fields, flags, anyBlock); });
+    return rewriteFile(
+        path, keepsDates(), [&] { return writeXmpFieldsToFile(path, fields, flags | XmpAnyFormat, anyBlock); });
 }
 
 Written writeRegions(const QString &path, const QList<XmpEdit> &edits, const MetadataUpdateOptions &options)

@@ -17,6 +17,7 @@ struct XmpEdit;
 Written writeMarks(const QString &path, const QVariantMap &marks, const MetadataUpdateOptions &options);
 // Into the file, its sidecar or both, as the user has chosen for keywords.
 Written writeCategories(const QString &path, const QVariantMap &marks, const MetadataUpdateOptions &options);
+// What a user has typed for these files, whatever their format.
 Written writeXmpFields(
     const QString &path, const QVariantMap &fields, const MetadataUpdateOptions &options, int flags);
 // `edits` name the whole list of faces and other regions.

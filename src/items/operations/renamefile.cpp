@@ -6,6 +6,7 @@
 #include "core/pathparts.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "disk/sidefiles/sortfile.h"
+#include "items/operations/catalogmarks.h"
 #include "platform/filecopy.h"
 #include "platform/paths.h"
 #include "platform/shell.h"
@@ -44,11 +45,23 @@ bool renameItemFile(const QString &folder, const QString &oldName, const FileOpe
     return true;
 }
 
+// What others have moved away or deleted must not give its marks to what has got the name.
+static void forgetGoneFiles(const QString &path, bool isFolder)
+{
+    CDB *catalog = CDB::instance();
+    const QStringList paths = isFolder ? catalog->getFolderImages(path, true).keys() : QStringList(path);
+    for (const QString &known : paths) {
+        if (QFileInfo(known).isFile() && !isFileOfRow(known, known))
+            catalog->deleteImage(known);
+    }
+}
+
 void renameInCatalog(
     const QString &folder, const QString &oldName, const FileOperation::FileBase &file, const QString &newName)
 {
-    // A list that has not been loaded that far knows no id yet, though the row is there.
     CDB *catalog = CDB::instance();
+    forgetGoneFiles(folder + newName, file.isDir());
+    // A list that has not been loaded that far knows no id yet, though the row is there.
     if (file.isDir())
         catalog->renameFolder(file.imageId(), folder, oldName, newName);
     else if (const int id = file.imageId() > 0 ? file.imageId() : catalog->getImageId(folder + oldName); id > 0)

@@ -72,3 +72,4 @@ int zovReadPcx(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx);
 int zovReadPict(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx);
 int zovReadIco(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx);
 int zovDecodeJpeg2000(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx);
+int zovReadJpegXl(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx);

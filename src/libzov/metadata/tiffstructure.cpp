@@ -107,6 +107,9 @@ uint64_t TiffStructure::number(uint64_t offset, int count) const
     return read(offset, raw, count) ? tiffLoad(raw, count, bigEndian) : 0;
 }
 
+// EXIF 3.0 has a type of its own for UTF-8, which most programs have always written as ASCII.
+constexpr uint16_t exifUtf8 = 129;
+
 bool TiffStructure::readDirectory(uint64_t offset, TiffDirectory *directory) const
 {
     if (offset < 8 || !contains(offset, countSize()))
@@ -134,6 +137,8 @@ bool TiffStructure::readDirectory(uint64_t offset, TiffDirectory *directory) con
         TiffEntry entry;
         entry.tag = uint16_t(tiffLoad(raw, 2, bigEndian));
         entry.type = uint16_t(tiffLoad(raw + 2, 2, bigEndian));
+        if (entry.type == exifUtf8)
+            entry.type = ZOV_TAG_ASCII;
         entry.count = uint32_t(values);
         entry.position = start + at;
         entry.size = uint64_t(entry.count) * tiffTypeSize(entry.type);

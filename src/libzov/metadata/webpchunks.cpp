@@ -75,7 +75,8 @@ int zovWebPWriteMetadata(const char *path, ZOV_STREAM *stream, const MetadataUpd
         return ZOV_CORRUPT;
 
     features[0] |= hasXmp;
-    const auto isReplaced = [](const Chunk &chunk) { return chunk.name == "VP8X" || chunk.name == "XMP "; };
+    // Some programs end that name with a zero.
+    const auto isReplaced = [](const Chunk &chunk) { return chunk.name == "VP8X" || chunk.name.substr(0, 3) == "XMP"; };
     chunks.erase(std::remove_if(chunks.begin(), chunks.end(), isReplaced), chunks.end());
     chunks.insert(chunks.begin(), { "VP8X", features.data(), features.size() });
     chunks.push_back({ "XMP ", update.xmp.data(), update.xmp.size() });

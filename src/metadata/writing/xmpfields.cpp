@@ -221,5 +221,7 @@ bool writeXmpFieldsToFile(
         writing |= WriteWherePossible;
     if (flags & XmpAlsoFile)
         writing |= WriteAlsoFile;
+    if (flags & XmpAnyFormat)
+        writing |= WriteAnyFormat;
     return changeMetadata(path, change, options, writing);
 }

@@ -15,6 +15,7 @@ enum XmpFieldFlag {
     XmpOnlyWhereEmpty = 4,
     XmpWherePossible = 8, // a file that can take no metadata, and has no sidecar, is no failure
     XmpAlsoFile = 16,     // where the options want a sidecar; camera raw files are left alone then
+    XmpAnyFormat = 32,    // ExifTool writes what the library can't, which takes a second a file
 };
 
 // Keys of a field map beside those of properties ("dc.title", "xmp.Rating"). Keywords are lists of paths whose

@@ -4,12 +4,7 @@
 #include "metadata/xmp/xmpmetadata.h"
 #include "platform/trace.h"
 
-#include <QSet>
-#include <QXmlStreamReader>
-
 #include <mutex>
-
-static const char exifNamespace[] = "http://ns.adobe.com/exif/1.0/";
 
 namespace {
 
@@ -34,7 +29,7 @@ const Namespace keyNamespaces[] = {
     { "Iptc4xmpExt", xmp::iptcExtension },
     { "tiff", "http://ns.adobe.com/tiff/1.0/" },
     { "MicrosoftPhoto", xmp::microsoftPhoto },
-    { "exif", exifNamespace },
+    { "exif", "http://ns.adobe.com/exif/1.0/" },
     { "fwc", "http://ns.fotoware.com/iptcxmp-custom/1.0/" },
     // First, so that files keep the prefix under which other programs know it.
     { "darktable", xmp::darktable },
@@ -121,47 +116,11 @@ static QByteArray withUsualNamespaces(const QByteArray &packet)
     return text;
 }
 
-// A widespread photo editor copied the EXIF data into the packet each time that it saved the picture, and the toolkit
-// refuses a packet that names a property twice. The camera's come first. Empty when nothing is repeated.
-static QByteArray withoutRepeatedExif(const QByteArray &packet)
-{
-    constexpr int propertyDepth = 4; // below xmpmeta, RDF and Description
-    QXmlStreamReader in(xmp::withoutFrame(packet));
-    QByteArray result;
-    QXmlStreamWriter out(&result);
-    QSet<QString> seen;
-    bool repeated = false;
-    for (int depth = 0; !in.atEnd();) {
-        in.readNext();
-        depth += in.isStartElement() - in.isEndElement();
-        const QString name = in.name().toString();
-        if (in.isStartElement() && depth == propertyDepth && in.namespaceUri() == QLatin1String(exifNamespace)) {
-            if (seen.contains(name)) {
-                repeated = true;
-                in.skipCurrentElement();
-                --depth;
-                continue;
-            }
-            seen.insert(name);
-        }
-        if (!in.hasError())
-            out.writeCurrentToken(in);
-    }
-    return repeated && !in.hasError() ? result : QByteArray();
-}
-
 std::unique_ptr<platform::XmpPacket> xmp::parse(const QByteArray &text)
 {
     initXmpToolkit();
-    const auto parsed = [](const QByteArray &packet) {
-        return std::make_unique<platform::XmpPacket>(packet.constData(), packet.size());
-    };
-    try {
-        return parsed(withUsualNamespaces(text));
-    } catch (const platform::XmpError &) {
-        const QByteArray repaired = withoutRepeatedExif(text);
-        return parsed(repaired.isEmpty() ? text : repaired);
-    }
+    const QByteArray packet = withUsualNamespaces(text);
+    return std::make_unique<platform::XmpPacket>(packet.constData(), packet.size());
 }
 
 std::unique_ptr<platform::XmpPacket> xmp::parse(const ZOV_METADATA_BLOCK *blocks)

@@ -7,10 +7,11 @@
 #include "core/formatlists.h"
 #include "core/knownformats.h"
 #include "core/pathparts.h"
+#include "disk/samecontent.h"
 #include "image/zovfrontend.h"
 #include "items/maintenance/progressdialogs.h"
 #include "items/model/iteminfo.h"
-#include "items/operations/replacedsidecars.h"
+#include "items/operations/anotherphoto.h"
 #include "items/templates/templateengine.h"
 #include "platform/filecopy.h"
 #include "platform/lastslash.h"
@@ -242,12 +243,14 @@ static QByteArray endOf(const QString &path, qint64 length)
     return file.open(QIODevice::ReadOnly) && file.seek(file.size() - length) ? file.read(length) : QByteArray();
 }
 
-// Photos of one burst share their date, and an earlier import may have written keywords into the copy. Neither changes
-// how a JPEG file ends.
+// What isn't known to have been imported before gets a name of its own. Photos of one burst share their date, and an
+// earlier import may have written keywords into the copy. Neither changes how a JPEG file ends.
 static bool isPhotoItself(const QString &path, const QString &present)
 {
-    if (!hasExtensionOf(path, knownFormatIndex(KnownFormat::Jpeg)))
-        return isSamePhoto(path, present);
+    if (!hasExtensionOf(path, knownFormatIndex(KnownFormat::Jpeg))) {
+        const QDateTime taken = dateTaken(path);
+        return (taken.isValid() && taken == dateTaken(present)) || sameContent(path, present, false);
+    }
     const qint64 length = qMin<qint64>(64 << 10, qMin(QFileInfo(path).size(), QFileInfo(present).size()) / 4);
     return length > 0 && endOf(path, length) == endOf(present, length);
 }

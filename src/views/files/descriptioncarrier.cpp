@@ -1,5 +1,7 @@
 #include "views/files/descriptioncarrier.h"
 
+#include "core/pathparts.h"
+#include "disk/sidefiles/sidefile.h"
 #include "platform/entrynames.h"
 
 #include <QFileInfo>
@@ -7,7 +9,7 @@
 DescriptionCarrier::Description DescriptionCarrier::read(const QString &path)
 {
     const QString text = reader.description(path);
-    return { text, reader.utf8, QFileInfo(path).isDir() };
+    return { text, reader.utf8, QFileInfo(path).isDir(), false };
 }
 
 void DescriptionCarrier::pickUp(const QString &source)
@@ -22,15 +24,18 @@ void DescriptionCarrier::keepThoseIn(const QString &folder)
         kept.insert(folder + '/' + name, read(folder + '/' + name));
 }
 
-void DescriptionCarrier::arrived(const QString &source, const QString &target, bool moved)
+void DescriptionCarrier::arrived(const QString &source, const QString &target, bool moved, bool wasAnother)
 {
     // A file is replaced, while a folder that was merged into is still the same.
-    if (const auto present = kept.constFind(target); present != kept.cend() && !present->isFolder)
-        kept.remove(target);
+    if (const auto present = kept.find(target); present != kept.end() && !present->isFolder) {
+        present->isReplaced = true;
+        if (wasAnother)
+            present->text.clear();
+    }
     if (!pickedUp.contains(source))
         return;
     const Description description = pickedUp.value(source);
-    if (!description.text.isEmpty() || !description.isFolder)
+    if (!description.text.isEmpty() || (wasAnother && !description.isFolder))
         deliveries.append({ source, target, description, moved });
 }
 
@@ -38,7 +43,10 @@ bool DescriptionCarrier::finish()
 {
     DescriptionFile file;
     for (auto entry = kept.cbegin(); entry != kept.cend(); ++entry) {
-        if (file.description(entry.key()) != entry->text)
+        const QString text = file.description(entry.key());
+        const bool isNew = entry->isReplaced && !text.isEmpty()
+            && kept.value(folderOfPath(entry.key()) + descriptionFileName).isReplaced;
+        if (text != entry->text && !isNew)
             file.setDescription(entry.key(), entry->text, entry->utf8);
     }
     for (const Delivery &delivery : qAsConst(deliveries))

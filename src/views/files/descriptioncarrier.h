@@ -14,7 +14,8 @@ public:
     // For each folder that another may be merged into, which would replace its description file.
     void keepThoseIn(const QString &folder);
 
-    void arrived(const QString &source, const QString &target, bool moved);
+    // A file without a description keeps the one that it finds, unless that was of another photo.
+    void arrived(const QString &source, const QString &target, bool moved, bool wasAnother);
     // False when a description could not be written to its new place.
     bool finish();
 
@@ -23,6 +24,7 @@ private:
         QString text;
         bool utf8 = false;
         bool isFolder = false; // what it describes
+        bool isReplaced = false;
     };
 
     struct Delivery {

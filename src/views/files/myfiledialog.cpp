@@ -8,10 +8,12 @@
 #include "core/filetypemanager.h"
 #include "core/pathparts.h"
 #include "disk/sidefiles/shots.h"
+#include "disk/sidefiles/sidefile.h"
 #include "items/model/itemmodel.h"
 #include "items/model/itemmodelmanager.h"
+#include "items/operations/anotherphoto.h"
 #include "items/operations/catalogmarks.h"
-#include "items/operations/replacedsidecars.h"
+#include "platform/entrynames.h"
 #include "platform/filecopy.h"
 #include "platform/folderlisting.h"
 #include "platform/lastslash.h"
@@ -57,16 +59,31 @@ void MyFileDialog::begin(const ItemSelection &selection, bool move)
     requests.clear();
     families.clear();
     arrivedPaths.clear();
-    replaced = std::make_shared<Replaced>();
-    copier->setBeforeReplacing([all = replaced](const QString &source, const QString &target) {
-        all->targets.insert(target);
-        if (!isSamePhoto(source, target)) {
-            const QMutexLocker locker(&all->mutex);
-            all->otherPhotos.insert(target);
-        }
-        all->sidecars.insert(target, sidecarsOfReplaced(source, target, all->targets, all->finder));
+    formerly = std::make_shared<Formerly>();
+    copier->setBeforeArrival([all = formerly](const QString &file, const QString &target, bool replaces) {
+        all->look(file, target, replaces);
     });
     progressDialog->setCopying(!move);
+}
+
+void MyFileDialog::Formerly::look(const QString &file, const QString &target, bool replaces)
+{
+    const bool wasAnother = replaces ? isAnotherPhoto(file, target) : !isFileOfRow(target, file);
+    if (replaces) {
+        replaced.insert(target);
+        sidecars.insert(target, wasAnother ? finder.leftSidecars(target, replaced) : QStringList());
+    }
+    const QMutexLocker locker(&mutex);
+    if (wasAnother)
+        others.insert(target);
+    else
+        others.remove(target);
+}
+
+bool MyFileDialog::Formerly::wasAnother(const QString &target)
+{
+    const QMutexLocker locker(&mutex);
+    return others.contains(target);
 }
 
 static bool belongsToPhotos(const QString &name)
@@ -235,7 +252,8 @@ void MyFileDialog::transferFiles(QVector<Transfer> *files, bool move)
             // What a link leads to stays where it is.
             const bool goes = move && !file.stays && !QFileInfo(file.source).isSymLink();
             const int flags = QtFileCopier::FollowLinks | (goes ? int(QtFileCopier::SourceWillGo) : 0);
-            plan.files.append({ i, QtFileCopier::plan(file.source, file.target, flags, false), move, -1, false });
+            const CopyRequests request = QtFileCopier::plan(file.source, file.target, flags, false);
+            plan.files.append({ i, plan.spelledAsOnDisk(request), move, -1, false });
         }
     });
     run();
@@ -246,10 +264,8 @@ void MyFileDialog::noteArrival(const Request &request, const QString &target)
     Transfer &file = *request.transfer;
     file.arrived = true;
     file.target = target;
-    descriptions->arrived(file.source, target, request.moves);
-    if (request.moves)
-        forgetReplaced(target); // the row of the source follows in deleteSources()
-    else
+    takeOver(file.source, target, request.moves);
+    if (!request.moves) // else the row of the source follows in deleteSources()
         copyInCatalog(file.source, target);
 }
 
@@ -376,13 +392,38 @@ void MyFileDialog::Plan::add(int place, const QString &path, const QString &targ
 
     const bool inFamily = family >= 0 && !isFolder;
     const int flags = move && inFamily ? int(QtFileCopier::SourceWillGo) : 0;
-    const CopyRequests tree = QtFileCopier::plan(path, destination, flags, move && !inFamily);
+    const CopyRequests tree = spelledAsOnDisk(QtFileCopier::plan(path, destination, flags, move && !inFamily));
+    // Among other files it is only a by-product, and each of them brings its own description.
+    const bool describes = fileNameOfPath(path).compare(descriptionFileName, Qt::CaseInsensitive) == 0;
+    if (describes && !isAlone && isNameTaken(tree.first().destinationPath))
+        return;
     for (const CopyRequest &request : tree) {
         if (request.isFolder)
             descriptions->keepThoseIn(request.destinationPath);
     }
     const bool isNew = inFamily && !isNameTaken(tree.first().destinationPath);
     files.append({ place, tree, move, inFamily ? family : -1, isNew });
+}
+
+// On a memory card "A.JPG" takes the place of "a.jpg". It gets that spelling, so that the catalog goes on knowing it.
+CopyRequests MyFileDialog::Plan::spelledAsOnDisk(CopyRequests tree)
+{
+    QHash<QString, QString> folders; // in the spelling of the source
+    for (CopyRequest &request : tree) {
+        const QString planned = request.destinationPath, name = fileNameOfPath(planned), key = name.toLower();
+        const QString folder = folders.value(folderOfPath(planned), folderOfPath(planned));
+        if (!namesIn.contains(folder)) {
+            QMultiHash<QString, QString> &names = namesIn[folder];
+            for (const QString &entry : platform::entryNames(folder))
+                names.insert(entry.toLower(), entry);
+        }
+        const QMultiHash<QString, QString> &names = *namesIn.constFind(folder);
+        const bool isSpelledSo = !names.contains(key) || names.contains(key, name) || !isNameTaken(folder + name);
+        request.destinationPath = folder + (isSpelledSo ? name : names.value(key));
+        if (request.isFolder)
+            folders.insert(planned + '/', request.destinationPath + '/');
+    }
+    return tree;
 }
 
 QVector<MyFileDialog::Request> MyFileDialog::requestsFor(const ItemSelection &selection)
@@ -398,8 +439,9 @@ QVector<MyFileDialog::Request> MyFileDialog::requestsFor(const ItemSelection &se
 QVector<int> MyFileDialog::queue(
     const QVector<Request> &files, const std::function<void(Plan &, const LongWork &)> &makePlan)
 {
-    const auto plan = askDiskForMany(QString(), [makePlan](LongWork &work) {
+    const auto plan = askDiskForMany(QString(), [makePlan, isAlone = files.size() == 1](LongWork &work) {
         Plan plan;
+        plan.isAlone = isAlone;
         makePlan(plan, work);
         CatalogPathFilter filter;
         for (const Plan::File &file : qAsConst(plan.files)) {
@@ -521,7 +563,7 @@ void MyFileDialog::discardWrongSidecars()
             [&](const QString &arrived) { return platform::sameEntry(arrived, path); });
     };
     QStringList paths;
-    for (auto entry = replaced->sidecars.cbegin(); entry != replaced->sidecars.cend(); ++entry) {
+    for (auto entry = formerly->sidecars.cbegin(); entry != formerly->sidecars.cend(); ++entry) {
         if (hasArrived(entry.key()))
             std::copy_if(entry->begin(), entry->end(), std::back_inserter(paths), std::not_fn(hasArrived));
     }
@@ -595,7 +637,7 @@ bool MyFileDialog::isCatalogFolder(const QString &folder)
 
 void MyFileDialog::follow(const Arrival &file)
 {
-    descriptions->arrived(file.source, file.target, file.request.moves);
+    takeOver(file.source, file.target, file.request.moves);
     if (file.request.moves)
         moveInCatalog(file.request, file.source, file.target);
     else
@@ -603,16 +645,16 @@ void MyFileDialog::follow(const Arrival &file)
 }
 
 // What the user gave another photo goes with it.
-void MyFileDialog::forgetReplaced(const QString &target)
+void MyFileDialog::takeOver(const QString &source, const QString &target, bool moved)
 {
-    const QMutexLocker locker(&replaced->mutex);
-    if (replaced->otherPhotos.contains(target))
+    const bool wasAnother = formerly->wasAnother(target);
+    descriptions->arrived(source, target, moved, wasAnother);
+    if (wasAnother)
         CDB::instance()->deleteImage(target);
 }
 
 void MyFileDialog::moveInCatalog(const Request &request, const QString &source, const QString &target)
 {
-    forgetReplaced(target);
     moveRow(source, target, isCatalogFolder(folderOfPath(target)));
     if (request.item && model && model->indexOfItem(request.item).isValid() && request.item->filePath() == source)
         request.item->setImageId(-1);
@@ -620,10 +662,8 @@ void MyFileDialog::moveInCatalog(const Request &request, const QString &source, 
 
 void MyFileDialog::copyInCatalog(const QString &source, const QString &target)
 {
-    if (!isCatalogFolder(folderOfPath(target)))
-        return;
-    forgetReplaced(target);
-    CDB::instance()->copyImage(source, target);
+    if (isCatalogFolder(folderOfPath(target)))
+        CDB::instance()->copyImage(source, target);
 }
 
 #include "moc_myfiledialog.cpp"

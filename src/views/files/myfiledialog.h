@@ -82,10 +82,13 @@ private:
         };
 
         void add(int place, const QString &path, const QString &target, bool move, int family = -1);
+        CopyRequests spelledAsOnDisk(CopyRequests tree);
 
+        bool isAlone = false; // only one was chosen
         QVector<File> files;
         int familyCount = 0;
         QHash<QString, bool> catalogFolders; // by target folder: whether the catalog takes what lies there
+        QHash<QString, QMultiHash<QString, QString>> namesIn; // by target folder, then in lower case
         std::shared_ptr<DescriptionCarrier> descriptions = std::make_shared<DescriptionCarrier>();
     };
 
@@ -104,7 +107,7 @@ private:
     void moveInCatalog(const Request &request, const QString &source, const QString &target);
     void copyInCatalog(const QString &source, const QString &target);
     bool isCatalogFolder(const QString &folder);
-    void forgetReplaced(const QString &target);
+    void takeOver(const QString &source, const QString &target, bool moved);
     void noteArrival(const Request &request, const QString &target);
 
     QtFileCopier *copier;
@@ -112,15 +115,19 @@ private:
     QPointer<ItemModel> model;
     QHash<int, Request> requests;
     QVector<Family> families;
-    // Shared with the copier's worker, which may outlive the dialog; it has the sidecars while it is at work.
-    struct Replaced {
+    // What the names had belonged to. Shared with the copier's worker, which may outlive the dialog; it has the
+    // sidecars while it is at work.
+    struct Formerly {
+        void look(const QString &file, const QString &target, bool replaces);
+        bool wasAnother(const QString &target);
+
         CompanionFinder finder;
-        QSet<QString> targets;
+        QSet<QString> replaced;
+        QHash<QString, QStringList> sidecars; // of other photos, by target
         QMutex mutex;                         // of the next, which is asked for while the worker adds to it
-        QSet<QString> otherPhotos;            // the targets that were no other version of their successors
-        QHash<QString, QStringList> sidecars; // by target
+        QSet<QString> others;                 // the targets whose marks and description are for another file
     };
-    std::shared_ptr<Replaced> replaced;
+    std::shared_ptr<Formerly> formerly;
     QMultiHash<QString, QString> arrivedPaths; // by the path in lower case
     std::shared_ptr<DescriptionCarrier> descriptions;
     QHash<QString, bool> catalogFolders;

@@ -46,6 +46,13 @@ private slots:
         }
     }
 
+    void filmsOfLivePhotos()
+    {
+        QStringList paths{ "/p/a.HEIC", "/p/A.MOV", "/p/b.mov", "/q/a.mov", "/p/c.jpg", "/p/c.xmp" };
+        QCOMPARE(takeFilmsOfPictures(&paths), QStringList("/p/A.MOV"));
+        QCOMPARE(paths, QStringList({ "/p/a.HEIC", "/p/b.mov", "/q/a.mov", "/p/c.jpg", "/p/c.xmp" }));
+    }
+
     void oneNewNameForAll()
     {
         const QTemporaryDir folder;

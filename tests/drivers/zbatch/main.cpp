@@ -56,10 +56,10 @@ static bool convert(const ConvertSettings &settings, int cores)
     ConvertThread thread(settings, cores);
     bool failed = false;
     QObject::connect(&thread, &ConvertThread::loaded, qApp,
-        [&](int, const QString &path, const ConvertThread::MapInfo &info, int status) {
+        [&](int, const QString &path, const ConvertThread::MapInfo &info, int status, const QString &reason) {
             failed |= status != 0;
             printReport(path,
-                status ? QString(zovGetStatusText(status))
+                status ? (reason.isEmpty() ? QString(zovGetStatusText(status)) : reason)
                        : QString("loaded, %1x%2").arg(info["width"]).arg(info["height"]));
         });
     QObject::connect(&thread, &ConvertThread::saved, qApp,

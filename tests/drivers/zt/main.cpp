@@ -117,6 +117,8 @@ static int printInfo(const Arguments &arguments)
     std::printf("width: %d\nheight: %d\n", info.width, info.height);
     std::printf("bits: %d\ncomponents: %d\n", info.bitsPerComponent, info.components);
     std::printf("images: %d\nholds: 0x%X\ncompression: %s\n", info.imageCount, info.holds, compression);
+    if (info.flags & ZOV_INFO_DAMAGED)
+        std::printf("damaged: yes\n");
     std::printf("dpi: %d x %d\norientation: %d\n", info.xDpi, info.yDpi, orientation);
     std::printf("comment: %s\nblocks:", info.comment ? info.comment : "");
     for (const ZOV_METADATA_BLOCK *block = info.metadata; block; block = block->next)

@@ -10,6 +10,7 @@
 #include "items/operations/replaceanswer.h"
 #include "tests/items/model/modeltesting.h"
 #include "tests/support/dialogs.h"
+#include "tests/support/madefiles.h"
 
 class ItemModelTest : public ModelTestBase {
     Q_OBJECT
@@ -120,7 +121,10 @@ private slots:
 
     void whatWasGivenToAReplacedPhotoGoesWithIt()
     {
-        make("a.jpg b.jpg");
+        const QDateTime taken(QDate(2024, 5, 1), QTime(10, 0));
+        for (const char *name : { "a.jpg", "b.jpg" })
+            testing::writeFile(
+                folder + name, testing::datedPhoto(QImage(9, 9, QImage::Format_RGB32), taken.addSecs(*name)));
         const auto model = opened();
         model->askBeforeReplacing = [](const QString &, QString &) { return ReplaceAnswer::Overwrite; };
         model->setRatingAt(1, 5);

@@ -33,6 +33,91 @@ static QByteArray rawFileWith(const QByteArray &preview, bool sensorDataLost = f
     return file + preview;
 }
 
+struct Tag {
+    quint16 code;
+    QVector<quint32> numbers = {};
+    QByteArray text = {};
+};
+
+// A TIFF structure. Directories name what was added before them.
+struct Structure {
+    QByteArray file;
+
+    quint32 add(const QByteArray &bytes)
+    {
+        file += bytes;
+        return quint32(file.size() - bytes.size());
+    }
+
+    quint32 addDirectory(const QVector<Tag> &tags)
+    {
+        QByteArray directory;
+        QDataStream out(&directory, QIODevice::WriteOnly);
+        out.setByteOrder(QDataStream::LittleEndian);
+        out << quint16(tags.size());
+        for (const Tag &tag : tags) {
+            QByteArray value = tag.text;
+            for (const quint32 number : tag.numbers)
+                value += QByteArray(reinterpret_cast<const char *>(&number), 4);
+            out << tag.code << quint16(tag.text.isEmpty() ? 4 : 2)
+                << quint32(tag.text.isEmpty() ? tag.numbers.size() : tag.text.size());
+            if (value.size() > 4)
+                out << add(value);
+            else
+                out.writeRawData(value.leftJustified(4, '\0').constData(), 4);
+        }
+        return add(directory + QByteArray(4, 0));
+    }
+
+    QByteArray beginningWith(quint32 directory)
+    {
+        qToLittleEndian(directory, file.data() + 4);
+        return file;
+    }
+};
+
+// The sensor's picture has four tiles of lossless JPEG, in which a bit stands for each black pixel. The depth stands
+// behind them, as in the camera's files: so LibRaw takes the first tile's size for the picture's.
+static QByteArray sonyRawWith(const QByteArray &preview)
+{
+    const QByteArray tile = QByteArray::fromHex("ffd8 ffc4 0014 00 01000000000000000000000000000000 00"
+                                                "ffc3 000e 0e 0020 0040 02 001100 011100 ffda 000a 02 0000 0100 010000")
+        + QByteArray(64 * 32 * 2 / 8, 0) + "\xFF\xD9";
+    Structure tiff = { QByteArray("II*\0\0\0\0\0", 8) };
+    const quint32 jpeg = tiff.add(preview), size = tile.size(), start = tiff.add(tile + tile + tile + tile);
+    const quint32 photo = tiff.addDirectory({ { 254, { 0 } }, { 256, { 128 } }, { 257, { 128 } }, { 259, { 7 } },
+        { 262, { 32803 } }, { 273, { start } }, { 277, { 1 } }, { 278, { 128 } }, { 279, { 4 * size } },
+        { 322, { 64 } }, { 323, { 64 } }, { 324, { start, start + size, start + 2 * size, start + 3 * size } },
+        { 325, { size, size, size, size } }, { 258, { 14 } }, { 50720, { 120, 80 } } });
+    return tiff.beginningWith(tiff.addDirectory({ { 254, { 1 } }, { 259, { 6 } }, { 271, {}, "SONY" },
+        { 272, {}, "ILCE-7M4" }, { 330, { photo } }, { 513, { jpeg } }, { 514, { quint32(preview.size()) } } }));
+}
+
+static QByteArray omSystemRawWith(const QByteArray &preview)
+{
+    Structure note = { QByteArray("OM SYSTEM\0\0\0II\4\0", 16) };
+    note.addDirectory({ { 0x2020, { 34 } } });
+    note.addDirectory({ { 0x101, { 64 } }, { 0x102, { quint32(preview.size()) } } });
+    note.add(preview);
+    Structure tiff = { QByteArray("IIRO\0\0\0\0", 8) };
+    const quint32 exif = tiff.addDirectory({ { 37500, {}, note.file } }), start = tiff.add(QByteArray(9000, 'a'));
+    return tiff.beginningWith(tiff.addDirectory({ { 256, { 120 } }, { 257, { 80 } }, { 258, { 16 } }, { 259, { 1 } },
+        { 262, { 1 } }, { 271, {}, "OM Digital Solutions" }, { 272, {}, "OM-1" }, { 273, { start } }, { 277, { 1 } },
+        { 278, { 80 } }, { 279, { 9000 } }, { 34665, { exif } } }));
+}
+
+static QByteArray dngInJpegXlWith(const QByteArray &preview)
+{
+    Structure tiff = { QByteArray("II*\0\0\0\0\0", 8) };
+    const quint32 picture = tiff.add(preview), size = preview.size();
+    const quint32 small = tiff.addDirectory({ { 254, { 1 } }, { 256, { 64 } }, { 257, { 40 } }, { 259, { 52546 } },
+        { 262, { 6 } }, { 273, { picture } }, { 277, { 3 } }, { 278, { 40 } }, { 279, { size } } });
+    return tiff.beginningWith(tiff.addDirectory({ { 254, { 0 } }, { 256, { 120 } }, { 257, { 80 } },
+        { 258, { 8, 8, 8 } }, { 259, { 52546 } }, { 262, { 34892 } }, { 271, {}, "samsung" }, { 274, { 6 } },
+        { 277, { 3 } }, { 322, { 120 } }, { 323, { 80 } }, { 324, { picture } }, { 325, { size } }, { 330, { small } },
+        { 50706, {}, QByteArray("\1\7\0\0", 4) } }));
+}
+
 class CodecsTest : public QObject {
     Q_OBJECT
 
@@ -84,7 +169,10 @@ private slots:
 
         ZOV_LOAD_PARAMS withBlocks = loadParams();
         withBlocks.flags |= ZOV_LOAD_METADATA;
-        QCOMPARE(load(path, &back, withBlocks), ZOV_OK);
+        ZOV_FILEINFO info;
+        QCOMPARE(load(path, &back, withBlocks, &info), ZOV_OK);
+        zovFreeFileInformation(&info);
+        QVERIFY(!(info.flags & ZOV_INFO_DAMAGED));
         for (const auto &[type, bytes] : { std::pair(ZOV_BLOCK_EXIF, exif), std::pair(ZOV_BLOCK_XMP, xmp) }) {
             const ZOV_METADATA_BLOCK *block = zovFindMetadataBlock(back.metadata, type);
             QVERIFY(block);
@@ -93,6 +181,46 @@ private slots:
         const QImage shown = codecTurns ? picture.transformed(QTransform().rotate(90)) : picture;
         QCOMPARE(imageOf(back).size(), shown.size());
         QVERIFY(difference(imageOf(back), shown).mean < 4);
+    }
+
+    // The codec refuses a tone map, and pictures and metadata that belong to it as well.
+    void photoWithToneMapKeepsItsDateAndTellsOfItsPictures()
+    {
+        ZOV_FILEINFO info;
+        QCOMPARE(zovGetFileInformation(QFile::encodeName(testing::dataPath("read/heic/tonemap.heic")), -1,
+                     ZOV_LOAD_METADATA | ZOV_LOAD_ACCOUNT, &info),
+            ZOV_OK);
+        tm modified = {};
+        zovExifGetDates(info.metadata, nullptr, nullptr, &modified);
+        QCOMPARE(modified.tm_year, 2026 - 1900);
+        QVERIFY(!zovFindMetadataBlock(info.metadata, ZOV_BLOCK_XMP)); // that of the gain map
+        QCOMPARE(info.imageCount, 1);
+        QVERIFY((info.holds & ZOV_HOLDS_PICTURES) && (info.holds & ZOV_HOLDS_NO_MORE));
+        zovFreeFileInformation(&info);
+    }
+
+    void jpegXlIsDamagedOnlyWhenCut()
+    {
+        const QString path = folder.filePath("whole.jxl");
+        const QByteArray exif = QByteArray::fromHex("457869660000 49492a0008000000 0000 00000000");
+        ZovScopedBitmap bitmap;
+        fill(&bitmap, gradient(80, 64));
+        zovAppendMetadataBlock(&bitmap.metadata, ZOV_BLOCK_EXIF, exif.constData(), exif.size());
+        QCOMPARE(zovSaveBitmap(QFile::encodeName(path), &bitmap, nullptr), ZOV_OK);
+        const QByteArray whole = testing::readFile(path);
+        const struct {
+            QByteArray file;
+            bool isDamaged;
+        } cases[] = { { whole, false }, { whole + "\n", false }, { whole + "left by another program", false },
+            { whole.chopped(1), true }, { whole.chopped(200), true }, { whole.left(whole.size() * 2 / 3), true },
+            { whole + QByteArray("\0\0\1\0xml <x:xmpmeta", 18), true } };
+        for (const auto &c : cases) {
+            QVERIFY(testing::writeFile(path, c.file));
+            ZOV_FILEINFO info;
+            QCOMPARE(zovGetFileInformation(QFile::encodeName(path), -1, ZOV_LOAD_METADATA, &info), ZOV_OK);
+            zovFreeFileInformation(&info);
+            QCOMPARE((info.flags & ZOV_INFO_DAMAGED) != 0, c.isDamaged);
+        }
     }
 
     // Scans without it have lost their scale.
@@ -224,8 +352,15 @@ private slots:
 
     void unknownCamerasShowTheirPreview()
     {
-        const QByteArray photo = testing::encoded(gradient(64, 40), "JPEG"),
-                         stamp = testing::encoded(gradient(16, 10), "JPEG");
+        const QByteArray stamp = testing::encoded(gradient(16, 10), "JPEG");
+        ZovScopedBitmap picture;
+        fill(&picture, gradient(64, 40));
+        QVERIFY(zovExifSetThumbnail(&picture.metadata, stamp.data(), stamp.size()));
+        const ZOV_SAVE_PARAMS saving = saveParams();
+        QCOMPARE(zovSaveBitmap(QFile::encodeName(folder.filePath("preview.jpg")), &picture, &saving), ZOV_OK);
+        const QByteArray photo = testing::readFile(folder.filePath("preview.jpg"));
+        QCOMPARE(save(folder.filePath("preview.jxl"), gradient(64, 40), saveParams()), ZOV_OK);
+        const QByteArray jpegXl = testing::readFile(folder.filePath("preview.jxl"));
         const auto number = [](quint64 value, int size) {
             return QByteArray::fromHex(QByteArray::number(value, 16).rightJustified(2 * size, '0'));
         };
@@ -259,12 +394,16 @@ private slots:
                     + little(
                         { 0x20000, 2, head.size(), section(stamp).size(), 0, second, section(photo).size(), 0, end }),
                 { 1512, 2268 } },
+            { "a.arw", sonyRawWith(photo), { 120, 80 } },
+            { "a.orf", omSystemRawWith(photo), { 120, 80 } },
+            { "a.dng", dngInJpegXlWith(jpegXl), { 120, 80 } },
         };
         for (const auto &c : cases) {
             const QString path = folder.filePath(c.name);
             QVERIFY(testing::writeFile(path, c.file));
             ZOV_LOAD_PARAMS params = loadParams();
-            params.flags |= ZOV_LOAD_RAW_PREVIEW;
+            params.flags |= ZOV_LOAD_RAW_PREVIEW | ZOV_LOAD_REDUCED;
+            params.useEmbeddedThumb = 1;
             ZovScopedBitmap bitmap;
             ZOV_FILEINFO info = {};
             QVERIFY2(!zovLoadBitmap(QFile::encodeName(path), &bitmap, &params, &info), c.name);
@@ -276,6 +415,7 @@ private slots:
             params.rawFullSize = 1;
             ZovScopedBitmap full;
             QVERIFY2(zovLoadBitmap(QFile::encodeName(path), &full, &params, nullptr), c.name);
+            QCOMPARE(zovGetLastLoadMessage(), "This camera's raw data can't be read");
         }
     }
 

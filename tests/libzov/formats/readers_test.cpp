@@ -36,6 +36,7 @@ private slots:
         QCOMPARE(load(path, &bitmap, params, &info), ZOV_OK);
         zovFreeFileInformation(&info);
         QVERIFY(info.imageCount > image);
+        QVERIFY(!(info.flags & ZOV_INFO_DAMAGED));
 
         const QImage expected(reference);
         QCOMPARE(QSize(bitmap.width, bitmap.height), expected.size());

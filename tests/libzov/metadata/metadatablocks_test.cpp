@@ -1,4 +1,4 @@
-#include "libzov/metadata/tiffstructure.h"
+#include "libzov/metadata/exifblock.h"
 #include "tests/libzov/judges.h"
 
 #include <QRandomGenerator>
@@ -68,6 +68,16 @@ private slots:
             QVERIFY(zovExifGetMakerName(photo.metadata, &brand));
             QCOMPARE(take(brand), "NIKON");
         }
+    }
+
+    void readsTextsOfTheTypeForUtf8()
+    {
+        const QByteArray exif = "Exif"
+            + QByteArray::fromHex("0000 49492a00 08000000 0100 0f01 8100 08000000 1a000000 00000000")
+            + QByteArray("K\xC3\xA4mera", 8);
+        std::vector<uint8_t> bytes(exif.begin(), exif.end());
+        const ZOV_METADATA_BLOCK list = exifListOver(bytes);
+        QCOMPARE(take(zovExifGetTagText(&list, ZOV_IFD_MAIN, TiffTag::Make)), "K\xC3\xA4mera");
     }
 
     void findsTheLens()

@@ -122,6 +122,47 @@ private slots:
         }
     }
 
+    // Of two languages the toolkit overwrites the second, and of two names for one thing it drops the old one.
+    void whatIsNotChangedComesOutAsItWas()
+    {
+        const auto inLanguages = [](const QByteArray &name, const QByteArray &second) {
+            return '<' + name + "><rdf:Alt><rdf:li xml:lang='x-default'>Meer</rdf:li><rdf:li xml:lang='en'>" + second
+                + "</rdf:li></rdf:Alt></" + name + '>';
+        };
+        const QByteArray caption = inLanguages("dc:description", "Sea"),
+                         oldCaption = inLanguages("tiff:ImageDescription", "Sea");
+        const struct {
+            QByteArray properties;
+            QByteArrayList there;
+        } cases[] = {
+            { caption + oldCaption, { "<dc:description>", "<tiff:ImageDescription>", "\"x-default\">Meer<", ">Sea<" } },
+            { inLanguages("dc:title", "<![CDATA[tiff:Artist-kept=\"<tiff:Artist>]]>"),
+                { ">tiff:Artist-kept=\"&lt;tiff:Artist&gt;<", ">Meer<" } },
+            { "</rdf:Description><rdf:Description rdf:about='' xmlns:t='http://ns.adobe.com/tiff/1.0/'"
+              " t:Make = 'A t:Artist=' t:Artist = '\"B\"'>",
+                { "<tiff:Artist>\"B\"<", "<tiff:Make>A t:Artist=<" } },
+            { inLanguages("dc:title", "S\xE9\x01t\xE9") + inLanguages("exif:UserComment", "Sea"),
+                { ">S\u00e9 t\u00e9<", ">Sea<" } },
+        };
+        for (const auto &c : cases) {
+            for (const bool isWide : { false, true }) {
+                Blocks blocks(c.properties);
+                if (isWide) {
+                    const QString text = QString::fromLatin1(blocks.packet());
+                    blocks.setPacket(QByteArray(reinterpret_cast<const char *>(text.utf16()), text.size() * 2));
+                }
+                for (const int stars : { 3, 4 }) {
+                    XmpMetadata xmp(blocks.head);
+                    xmp.setRating(stars);
+                    QVERIFY(xmp.save(&blocks.head));
+                    for (const QByteArray &part : c.there)
+                        QVERIFY2(blocks.packet().contains(part), blocks.packet());
+                    QVERIFY2(!blocks.packet().contains("x-empty"), blocks.packet());
+                }
+            }
+        }
+    }
+
     void unchangedValueKeepsItsLanguages()
     {
         const Blocks blocks("<dc:title><rdf:Alt><rdf:li xml:lang='x-default'>Sea</rdf:li>"
@@ -232,10 +273,17 @@ private slots:
             const QByteArray item = "<rdf:Bag><rdf:li>", end = "</rdf:li></rdf:Bag>";
             return "<dc:source>" + item.repeated(levels / 2) + end.repeated(levels / 2) + "</dc:source>";
         };
+        QByteArray attributes;
+        for (int i = 0; i < 100000; ++i)
+            attributes += " dc:a" + QByteArray::number(i) + "=''";
+        QElapsedTimer timer;
+        timer.start();
         const std::pair<QByteArray, bool> cases[] = {
+            { "</rdf:Description><rdf:Description" + attributes + '>', false },
             { nested(100), true },
             { "<!-- '<a> --><dc:format><![CDATA[" + QByteArray("<b>").repeated(1000) + "]]></dc:format>", true },
-            { "<dc:subject><rdf:Bag>" + QByteArray("<rdf:li>a</rdf:li>").repeated(50000) + "</rdf:Bag></dc:subject>", true },
+            { "<dc:subject><rdf:Bag>" + QByteArray("<rdf:li>a</rdf:li>").repeated(50000) + "</rdf:Bag></dc:subject>",
+                true },
             { QByteArray("<dc:format/>").repeated(100000), false },
             { nested(100000), false },
             { "<!-- " + QByteArray("</a>").repeated(100000) + " -->" + nested(100000), false },
@@ -248,6 +296,7 @@ private slots:
             blocks.setPacket(QByteArray(reinterpret_cast<const char *>(text.utf16()), text.size() * 2));
             QCOMPARE(XmpMetadata(blocks.head).isValid(), valid);
         }
+        QVERIFY(timer.elapsed() < 15000);
     }
 
     // The toolkit would write such an address back bare.

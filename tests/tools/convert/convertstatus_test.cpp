@@ -1,6 +1,7 @@
 // A run as the batch window has it: the log, and results that don't stay in a folder.
 #include "core/appsettings.h"
 #include "core/displaytext.h"
+#include "core/filetypemanager.h"
 #include "core/settingshelper.h"
 #include "disk/archive/archive.h"
 #include "image/zovfrontend.h"
@@ -71,10 +72,14 @@ private slots:
 
     void logAndItsFile()
     {
+        // The film of a live photo is no error.
+        FileTypeManager::instance()->readCategories(AppSettings::instance()->settings());
+        settings.inputs.append(at("a.MOV"));
         ConvertStatus status;
         const QString first = run(status);
-        for (const char *text : { "a.png 40x30x24 : loaded", "a.bmp : saved", "damaged.png : failed",
-                 "Loading error(s):", "Input files: 3", "Extracted pages: 2", "New files: 2", "Finished at: " })
+        for (const char *text :
+            { "a.MOV : passed over", "a.png 40x30x24 : loaded", "a.bmp : saved", "damaged.png : failed",
+                "Loading error(s):", "Input files: 3", "Extracted pages: 2", "New files: 2", "Finished at: " })
             QVERIFY2(first.contains(text), text);
         QVERIFY(!first.contains("Overwritten"));
 

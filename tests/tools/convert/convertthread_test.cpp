@@ -15,6 +15,7 @@
 #include <QElapsedTimer>
 #include <QImageReader>
 #include <QProcess>
+#include <QtEndian>
 
 #include <csignal>
 
@@ -145,9 +146,9 @@ class ConvertThreadTest : public QObject {
             reports.texts.append(QString("%1 %2 %3").arg(kind, path.remove(root)).arg(status));
         };
         connect(&thread, &ConvertThread::loaded, this,
-            [&](int, const QString &path, const ConvertThread::MapInfo &, int status) {
+            [&](int, const QString &path, const ConvertThread::MapInfo &, int status, const QString &reason) {
                 if (status)
-                    note("loaded", path, status);
+                    note(qPrintable("loaded: " + reason), path, status);
             });
         connect(&thread, &ConvertThread::saved, this,
             [&](int, const QString &path, const ConvertThread::MapInfo &, const ConvertOutcome &outcome) {
@@ -332,6 +333,21 @@ private slots:
         }
     }
 
+    void unknownCamerasPhotoStays()
+    {
+        const QByteArray preview = encoded(picture(64, 40, 1), "JPEG");
+        QByteArray photo = "FUJIFILMCCD-RAW " + QByteArray(84, 0) + preview;
+        qToBigEndian<quint32>(100, photo.data() + 84);
+        qToBigEndian<quint32>(quint32(preview.size()), photo.data() + 88);
+        settings.inputs = QStringList{ at("in/photo.raf") };
+        QVERIFY(writeFile(settings.inputs.first(), photo));
+        settings.delOrg = true;
+        const QStringList texts = run(1).texts;
+        QVERIFY2(texts.size() == 1 && texts.first().contains("This camera's raw data can't be read"),
+            qPrintable(texts.join('\n')));
+        QCOMPARE(readFile(settings.inputs.first()), photo);
+    }
+
     void protectedOriginalStays()
     {
         QVERIFY(makeInputs());
@@ -412,14 +428,23 @@ private slots:
     void aReplacedPhotoTakesItsMarksAlong()
     {
         settings.overwrite = ConvertSettings::Replace;
-        settings.inputs = QStringList(at("in/a/1.png"));
-        const QString result = at("out/1.jpg");
-        QVERIFY(writeFile(result, encoded(picture(70, 50, 9), "JPG")));
+        settings.inputs = QStringList(at("in/dated.jpg"));
+        const QString result = at("out/dated.jpg");
+        const QDateTime taken(QDate(2024, 5, 1), QTime(10, 0));
+        QVERIFY(writeFile(settings.inputs[0], datedPhoto(picture(40, 30, 9), taken)));
+        QVERIFY(writeFile(result, datedPhoto(picture(70, 50, 9), taken.addSecs(5))));
         const CatalogFixture catalog;
         QVERIFY(catalog.rate(result, 5) > 0);
         run(1);
         QCOMPARE(ZOV::probeImageSize(result), QSize(40, 30));
         QCOMPARE(catalog.ratingOf(result), -1);
+        // Who converts a second time keeps what the results have got since, also where they have no date.
+        for (const bool keepsDate : { true, false, false }) {
+            settings.keepMeta = keepsDate;
+            QVERIFY(catalog.rate(result, 5) > 0);
+            run(1);
+            QCOMPARE(catalog.ratingOf(result), 5);
+        }
     }
 
     void pagesAreAsSharpAsPaper()

@@ -785,6 +785,34 @@ private slots:
         }
     }
 
+    // The image library can't write into it, and it has no place for a comment.
+    void photosOfPhones()
+    {
+        const QString photo = folder + "1.heic";
+        QVERIFY(QFile::copy(testing::dataPath("read/heic/photo.heic"), photo));
+        QVERIFY(run<DlgEditXMP>({ 0 }, [](DlgEditXMP *dialog) {
+            dialog->findChild<XmpEditBase *>("wDescription")->setText("Caption");
+            press(dialog, Button::Save);
+        }));
+        QCOMPARE(messages, QStringList());
+        QCOMPARE(ExifTool::instance()->tagValue(photo, "XMP:Description"), "Caption");
+
+        // ExifTool takes a second for each photo, which is too long for a star.
+        const QByteArray captioned = testing::readFile(photo);
+        MetadataUpdateOptions options;
+        QCOMPARE(writeMarks(photo, { { "xmp.Rating", 4 } }, options), Written::Marks);
+        QVERIFY(testing::readFile(photo) == captioned);
+
+        run<DlgComment>({ 0 }, [](DlgComment *dialog) {
+            dialog->findChild<QCheckBox *>("cbUseSame")->setChecked(true);
+            QVERIFY(!dialog->findChild<QWidget *>("cbComment")->isEnabled());
+            QTest::keyClicks(dialog->findChild<QPlainTextEdit *>("teDescription"), "Remark");
+            dialog->findChild<QPushButton *>("pbWrite")->click();
+        });
+        QCOMPARE(DescriptionFile().description(photo), "Remark");
+        QCOMPARE(messages, QStringList());
+    }
+
     void iptcTemplateOfTheImport()
     {
         const QString path = AppSettings::instance()->userDataFolder() + "import.iptc";

@@ -195,12 +195,12 @@ static const QVector<Command> &commands()
                 return writeIptcFields(path, fields, { IptcAndXmp, 1, 3 });
             },
             "photoshop:Headline=News", "photoshop:Headline|iptc:105$" },
-        { "Edit XMP", ForEditors,
+        { "Edit XMP", ForExifTool,
             [](auto &path) {
                 return writeXmpValues(path, { { "dc.title", "New" } }, XmpAlsoIptc);
             },
             "dc:title=New", "dc:title|iptc:5$" },
-        { "Edit XMP, cleared", ForEditors,
+        { "Edit XMP, cleared", ForExifTool,
             [](auto &path) {
                 return writeXmpValues(path, { { "photoshop.City", "" } }, XmpAlsoIptc);
             },

@@ -7,6 +7,7 @@
 #include "tests/items/model/modeltesting.h"
 #include "tests/support/dialogs.h"
 #include "tests/support/fulldisk.h"
+#include "tests/support/madefiles.h"
 #include "views/files/dlgfilereplace.h"
 #include "views/files/dropitems.h"
 #include "views/files/myfiledialog.h"
@@ -21,8 +22,9 @@ class CompanionsTest : public ModelTestBase {
     {
         QStringList files;
         for (const QString &name : QDir(folder + sub).entryList(QDir::Files | QDir::Hidden, QDir::Name)) {
-            const QString text = QString::fromUtf8(testing::readFile(folder + sub + name));
-            files.append(name + '=' + (text.startsWith("to/") ? QString("old") : text.section('/', -1)));
+            const QByteArray content = testing::readFile(folder + sub + name);
+            const QString text = QString::fromUtf8(content.constData(), content.size());
+            files.append(name + '=' + (text.section('/', -2, -2).endsWith("to") ? "old" : text.section('/', -1)));
         }
         return files.join(' ');
     }
@@ -273,6 +275,13 @@ private slots:
         QFETCH(QString, command);
         QFETCH(QString, answerText);
         make(files);
+        // Each JPEG is another photo.
+        QDateTime taken(QDate(2024, 5, 1), QTime(10, 0));
+        for (const QString &name : files.split(' ').filter(QRegularExpression("\\.jpg$"))) {
+            taken = taken.addSecs(1);
+            const QByteArray photo = testing::datedPhoto(QImage(9, 9, QImage::Format_RGB32), taken);
+            testing::writeFile(folder + name, photo + '/' + name.toUtf8());
+        }
         for (const QByteArray photo : { "a", "b", "a_01" }) {
             const QString version = folder + "from/" + photo + "_01.jpg.xmp";
             if (QFile::exists(version))

@@ -55,6 +55,62 @@ bool mayBePreview(const ZOV_LOAD_CONTEXT *ctx)
             && ((ctx->params.flags & ZOV_LOAD_RAW_PREVIEW) || ctx->requestedWidth > 0 || ctx->requestedHeight > 0));
 }
 
+constexpr char unknownCamera[] = "This camera's raw data can't be read", previewName[] = "Camera RAW (preview)";
+
+int readJpegPreview(
+    ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const char *description, int photoWidth, int photoHeight, int bits)
+{
+    // The preview's own thumbnail is not the one that was asked for.
+    const int thumbnailMode = std::exchange(ctx->thumbnailMode, 0);
+    const int status = zovReadJpegEx(stream, ctx, description, 0, photoWidth, photoHeight, bits, 0, 0, 0);
+    ctx->thumbnailMode = thumbnailMode;
+    return status;
+}
+
+int readJpegXlPreview(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const ZovRawPreview &preview)
+{
+    const int status = zovReadJpegXl(stream, ctx);
+    // The photo's orientation stands in its EXIF data.
+    ctx->info.flags &= ~ZOV_INFO_ORIENTATION_APPLIED;
+    std::strcpy(ctx->info.formatName, previewName);
+    if (preview.width > 0) {
+        ctx->info.width = preview.width;
+        ctx->info.height = preview.height;
+    }
+    return status;
+}
+
+// What a file has to show whose camera LibRaw doesn't know. The other readers would take its smallest
+// picture for the whole.
+int readUnknownCamera(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
+{
+    const ZovRawPreview preview = zovFindRawPreview(stream);
+    if (!mayBePreview(ctx) && (preview.size || preview.width > 0)) {
+        zovLoadRefuse(ctx, unknownCamera);
+        return ZOV_TYPE_NOT_SUPPORTED;
+    }
+    ZovBuffer bytes;
+    if (!preview.size || !zovSeek(stream, int64_t(preview.offset)) || zovReadBlock(stream, preview.size, &bytes))
+        return ZOV_NOT_THIS_FORMAT;
+    // LibRaw may have got as far as these.
+    if (!ctx->metadata) {
+        zovSeek(stream, 0);
+        const std::vector<uint8_t> exif = zovCameraRawExif(stream);
+        if (!exif.empty())
+            zovAddMetadataBlock(ctx, ZOV_BLOCK_EXIF, exif.data(), exif.size());
+        zovAddCameraRawTexts(stream, ctx);
+    }
+    ctx->info.holds |= ZOV_HOLDS_RAW;
+    ctx->info.flags &= ~ZOV_INFO_ORIENTATION_APPLIED;
+    ctx->info.flags |= ZOV_INFO_PREVIEW_ONLY | preview.turn;
+    const ZovStreamPtr picture(zovOpenMemoryStream(bytes.data(), bytes.size()));
+    if (!picture)
+        return ZOV_NO_MEMORY;
+    if (bytes.data()[1] != 0xD8)
+        return readJpegXlPreview(picture.get(), ctx, preview);
+    return readJpegPreview(picture.get(), ctx, previewName, preview.width, preview.height, 8);
+}
+
 class RawFile {
 public:
     RawFile(const RawLibrary &rawLibrary, ZOV_LOAD_CONTEXT *context);
@@ -74,7 +130,6 @@ private:
     int loadJpegPreview(bool orStamp);
     int develop();
     ZOV_IMAGE_HEADER headerOf(int pixelsWide, int pixelsHigh, int channels, bool turned) const;
-    int statusOf(int error) const;
 
     const RawLibrary &library;
     ZOV_LOAD_CONTEXT *ctx;
@@ -85,7 +140,7 @@ private:
     int height = 0;
     bool hasOrientationTag = false;
     bool damaged = false;
-    SensorData sensorData = SensorData::Whole;
+    SensorData sensorData = SensorData::Unknown;
 };
 
 RawFile::RawFile(const RawLibrary &rawLibrary, ZOV_LOAD_CONTEXT *context)
@@ -114,7 +169,7 @@ RawFile::RawFile(const RawLibrary &rawLibrary, ZOV_LOAD_CONTEXT *context)
     params.output_bps = 8;
 }
 
-int RawFile::statusOf(int error) const
+int statusOf(int error)
 {
     switch (error) {
     case LIBRAW_UNSUFFICIENT_MEMORY:
@@ -123,7 +178,7 @@ int RawFile::statusOf(int error) const
     case LIBRAW_CANCELLED_BY_CALLBACK:
         return ZOV_ABORTED;
     case LIBRAW_FILE_UNSUPPORTED:
-        return zovLoadRefuse(ctx, "Unsupported camera raw data");
+        return ZOV_TYPE_NOT_SUPPORTED;
     case LIBRAW_IO_ERROR:
         return ZOV_READ_ERROR;
     default:
@@ -234,12 +289,8 @@ int RawFile::loadJpegPreview(bool orStamp)
     if (!jpeg)
         return ZOV_NO_MEMORY;
     const bool swapped = isTurnedLater();
-    // The preview's own thumbnail is not the one that was asked for.
-    const int thumbnailMode = std::exchange(ctx->thumbnailMode, 0);
-    const int status = zovReadJpegEx(
-        jpeg.get(), ctx, description.c_str(), 0, swapped ? height : width, swapped ? width : height, 16, 0, 0, 0);
-    ctx->thumbnailMode = thumbnailMode;
-    return status;
+    return readJpegPreview(
+        jpeg.get(), ctx, description.c_str(), swapped ? height : width, swapped ? width : height, 16);
 }
 
 int RawFile::loadPreview(bool orStamp)
@@ -297,7 +348,7 @@ int RawFile::develop()
         return status;
     ctx->info.flags |= ZOV_INFO_ORIENTATION_APPLIED;
     const int status = zovPutPicture(ctx, image->data, size_t(image->width) * image->colors);
-    return !status && (damaged || sensorData != SensorData::Whole) ? ZOV_CORRUPT : status;
+    return !status && (damaged || sensorData > SensorData::Whole) ? ZOV_CORRUPT : status;
 }
 
 int RawFile::load(ZOV_STREAM *stream)
@@ -319,14 +370,24 @@ int RawFile::load(ZOV_STREAM *stream)
         if (!failed(status) || !startAgain())
             return status;
     }
-    // Of a camera that is newer than LibRaw, a small preview is better than nothing to look at.
-    const bool previewWouldDo = hasPreview() && mayBePreview(ctx);
+    const bool knowsPreview = hasPreview();
     const int status = develop();
-    if (!failed(status) || !previewWouldDo || !startAgain())
+    if (!failed(status))
         return status;
-    ctx->info.flags &= ~ZOV_INFO_ORIENTATION_APPLIED;
-    ctx->info.flags |= ZOV_INFO_PREVIEW_ONLY;
-    return loadPreview(true);
+    if (mayBePreview(ctx) && !knowsPreview) {
+        const int shown = readUnknownCamera(stream, ctx);
+        if (shown != ZOV_NOT_THIS_FORMAT)
+            return shown;
+    } else if (mayBePreview(ctx) && startAgain()) {
+        // Of a camera that is newer than LibRaw, a small preview is better than nothing to look at.
+        ctx->info.flags &= ~ZOV_INFO_ORIENTATION_APPLIED;
+        ctx->info.flags |= ZOV_INFO_PREVIEW_ONLY;
+        return loadPreview(true);
+    }
+    const bool isAllThere = sensorData == SensorData::Whole && (status == ZOV_CORRUPT || status == ZOV_READ_ERROR);
+    if (isAllThere || status == ZOV_TYPE_NOT_SUPPORTED)
+        zovLoadRefuse(ctx, unknownCamera);
+    return status;
 }
 
 } // namespace
@@ -356,41 +417,18 @@ static bool claimsPhoto(ZOV_STREAM *stream)
     return tiff.open(stream->file, stream->size) && tiff.isStandard() && tiffIsCameraRaw(tiff);
 }
 
-// What a file has to show whose camera LibRaw doesn't know. The other readers would take its smallest
-// picture for the whole.
-static int readUnknownCamera(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
-{
-    const ZovRawPreview preview = zovFindRawPreview(stream);
-    ZovBuffer bytes;
-    if (!preview.size || !zovSeek(stream, int64_t(preview.offset)) || zovReadBlock(stream, preview.size, &bytes))
-        return ZOV_NOT_THIS_FORMAT;
-    if (!mayBePreview(ctx)) {
-        zovLoadRefuse(ctx, "This camera's raw data can't be read");
-        return ZOV_TYPE_NOT_SUPPORTED;
-    }
-    zovSeek(stream, 0);
-    const std::vector<uint8_t> exif = zovCameraRawExif(stream);
-    if (!exif.empty())
-        zovAddMetadataBlock(ctx, ZOV_BLOCK_EXIF, exif.data(), exif.size());
-    zovAddCameraRawTexts(stream, ctx);
-    ctx->info.holds |= ZOV_HOLDS_RAW;
-    ctx->info.flags |= ZOV_INFO_PREVIEW_ONLY | preview.turn;
-    const ZovStreamPtr jpeg(zovOpenMemoryStream(bytes.data(), bytes.size()));
-    return jpeg ? zovReadJpegEx(jpeg.get(), ctx, "Camera RAW (preview)", 0, preview.width, preview.height, 8, 0, 0, 0)
-                : ZOV_NO_MEMORY;
-}
-
 static int zovReadCameraRaw(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
     const RawLibrary *library = zovCodec<RawLibrary>();
     ZovNamedInput input;
     if (!library || (isNamedRaw(stream) && isOfGivenSize(stream, ctx->params)) || input.open(stream))
         return ZOV_NOT_THIS_FORMAT;
+    TiffStructure tiff;
+    const bool isTiff = tiff.open(stream->file, stream->size);
     RawFile file(*library, ctx);
-    const int status = file.open(input.path());
-    if (status)
+    if ((isTiff && tiffHasTilesUnknownToLibRaw(tiff)) || file.open(input.path()))
         return readUnknownCamera(stream, ctx);
-    if (TiffStructure tiff; isNamedRaw(stream) && !tiff.open(stream->file, stream->size))
+    if (isNamedRaw(stream) && !isTiff)
         ctx->info.flags |= ZOV_INFO_GUESSED;
     return file.load(stream);
 }

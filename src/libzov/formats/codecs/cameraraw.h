@@ -17,11 +17,11 @@ std::vector<uint8_t> zovCameraRawExif(ZOV_STREAM *stream);
 struct ZovRawPreview {
     uint64_t offset = 0;
     uint64_t size = 0; // 0 when there is none
-    int width = -1;    // of the photo where the file tells it, upright
+    int width = -1;    // of the photo where the file tells it, upright if there is a turn
     int height = -1;
     uint32_t turn = 0; // ZOV_INFO_TURN_LEFT or _RIGHT
 };
-// The largest JPEG of a file that LibRaw can't open
+// The largest picture in JPEG or JPEG XL of a file that LibRaw can't develop
 ZovRawPreview zovFindRawPreview(ZOV_STREAM *stream);
 // The JPEG of a Kodak DC120 file, which is stored with its bytes exchanged in pairs.
 int zovReadKodakDc120Header(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx);

@@ -4,6 +4,8 @@
 #include "libzov/formats/codecs/codecsupport.h"
 #include "libzov/formats/tiff/tiffcontents.h"
 
+#include <algorithm>
+
 using Preview = ZovRawPreview;
 
 static std::string peekAt(ZOV_STREAM *stream, uint64_t offset, size_t count)
@@ -82,16 +84,51 @@ static Preview previewOfX3f(ZOV_STREAM *stream, std::string_view head)
     return largest;
 }
 
+// OM System: the maker's note names it, and counts all offsets from its own start.
+static Preview previewOfOmSystem(ZOV_STREAM *stream, const TiffStructure &tiff)
+{
+    enum { CameraSettings = 0x2020, PreviewStart = 0x101, PreviewLength = 0x102 };
+    constexpr std::string_view signature("OM SYSTEM\0\0\0II\4\0", 16), tiffHeader("II*\0\x10\0\0\0", 8);
+    constexpr size_t mostTags = 1 << 20;
+    const TiffEntry *entry = nullptr;
+    const std::vector<TiffDirectory> family = tiff.readFamily(tiff.firstOffset());
+    for (const TiffDirectory &directory : family) {
+        if (directory.kind == ZOV_IFD_EXIF)
+            entry = directory.find(TiffTag::MakerNote);
+    }
+    std::string note = entry ? peekAt(stream, entry->offset, std::min<size_t>(entry->size, mostTags)) : std::string();
+    if (note.compare(0, signature.size(), signature))
+        return {};
+    // With this in place of the name, it is a structure like others.
+    note.replace(0, tiffHeader.size(), tiffHeader);
+    TiffStructure tags;
+    TiffDirectory directory;
+    if (!tags.open(zovBytesOf(note), note.size()) || !tags.readDirectory(tags.firstOffset(), &directory)
+        || !tags.readDirectory(uint64_t(tags.integer(directory, CameraSettings, 0)), &directory))
+        return {};
+    const Preview preview = { entry->offset + uint64_t(tags.integer(directory, PreviewStart, 0)),
+        uint64_t(tags.integer(directory, PreviewLength, 0)) };
+    return isJpeg(stream, preview) ? preview : Preview();
+}
+
+static Preview previewOfTiff(ZOV_STREAM *stream, const TiffStructure &tiff)
+{
+    if (!tiffIsCameraRaw(tiff) && tiff.isStandard())
+        return {};
+    const TiffPreview found = tiffLargestPreview(tiff);
+    Preview preview = found.size ? Preview{ found.offset, found.size } : previewOfOmSystem(stream, tiff);
+    const TiffPhotoSize photo = tiffPhotoSize(tiff);
+    preview.width = photo.width;
+    preview.height = photo.height;
+    return preview;
+}
+
 ZovRawPreview zovFindRawPreview(ZOV_STREAM *stream)
 {
     constexpr size_t headSize = 256 << 10;
     TiffStructure tiff;
-    if (tiff.open(stream->file, stream->size)) {
-        if (!tiffIsCameraRaw(tiff) && tiff.isStandard())
-            return {};
-        const TiffPreview jpeg = tiffLargestJpeg(tiff);
-        return { jpeg.offset, jpeg.size };
-    }
+    if (tiff.open(stream->file, stream->size))
+        return previewOfTiff(stream, tiff);
     const std::string head = peekAt(stream, 0, headSize);
     Preview preview = previewOfRaf(head);
     if (!preview.size)

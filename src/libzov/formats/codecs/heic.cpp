@@ -2,6 +2,7 @@
 #include "libzov/formats/codecs/boxes.h"
 #include "libzov/formats/codecs/codecsupport.h"
 #include "libzov/formats/codecs/codedcolours.h"
+#include "libzov/formats/codecs/heifheader.h"
 #include "libzov/formats/codecs/heifsizes.h"
 #include "platform/quietlibraries.h"
 
@@ -42,8 +43,6 @@ struct Heif : ZovCodecLibrary {
     ZOV_IMPORT(heif_image_handle_get_luma_bits_per_pixel);
     ZOV_IMPORT(heif_image_handle_get_list_of_thumbnail_IDs);
     ZOV_IMPORT(heif_image_handle_get_thumbnail);
-    ZOV_IMPORT(heif_image_handle_get_number_of_depth_images);
-    ZOV_IMPORT(heif_image_handle_get_number_of_auxiliary_images);
     ZOV_IMPORT(heif_image_handle_get_list_of_metadata_block_IDs);
     ZOV_IMPORT(heif_image_handle_get_metadata_type);
     ZOV_IMPORT(heif_image_handle_get_metadata_content_type);
@@ -79,22 +78,39 @@ struct Heif : ZovCodecLibrary {
 
 using HandlePtr = std::unique_ptr<heif_image_handle, void (*)(const heif_image_handle *)>;
 using ImagePtr = std::unique_ptr<heif_image, void (*)(const heif_image *)>;
+using FilePtr = std::unique_ptr<heif_context, void (*)(heif_context *)>;
+
+// The file as the codec reads it, for as long as that is open
+struct Source {
+    bool read(void *target, size_t size) const;
+
+    ZOV_STREAM *stream;
+    std::string header; // takes the place of what stands in the file
+    int64_t headerPlace = 0;
+};
 
 } // namespace
 
-static ZOV_STREAM *streamOf(void *data)
+bool Source::read(void *target, size_t size) const
 {
-    return static_cast<ZOV_STREAM *>(data);
+    const int64_t start = zovTell(stream);
+    if (zovRead(target, 1, size, stream) != size)
+        return false;
+    const int64_t from = std::max(start, headerPlace);
+    const int64_t to = std::min(start + int64_t(size), headerPlace + int64_t(header.size()));
+    if (from < to)
+        std::memcpy(static_cast<char *>(target) + (from - start), &header[from - headerPlace], to - from);
+    return true;
 }
 
-static const heif_reader streamReader = {
+static const heif_reader sourceReader = {
     1,
-    [](void *data) { return zovTell(streamOf(data)); },
-    [](void *target, size_t size, void *data) -> int { return zovRead(target, 1, size, streamOf(data)) != size; },
-    [](int64_t position, void *data) -> int { return !zovSeek(streamOf(data), position); },
+    [](void *data) { return zovTell(static_cast<Source *>(data)->stream); },
+    [](void *target, size_t size, void *data) -> int { return !static_cast<Source *>(data)->read(target, size); },
+    [](int64_t position, void *data) -> int { return !zovSeek(static_cast<Source *>(data)->stream, position); },
     [](int64_t size, void *data) {
-        return size <= streamOf(data)->size ? heif_reader_grow_status_size_reached
-                                            : heif_reader_grow_status_size_beyond_eof;
+        return size <= static_cast<Source *>(data)->stream->size ? heif_reader_grow_status_size_reached
+                                                                 : heif_reader_grow_status_size_beyond_eof;
     },
 };
 
@@ -111,6 +127,25 @@ static int statusOf(const heif_error &error, ZOV_LOAD_CONTEXT *ctx)
     default:
         return error.subcode == heif_suberror_End_of_data ? ZOV_READ_ERROR : ZOV_CORRUPT;
     }
+}
+
+static heif_error openOnce(const Heif &heif, Source *source, FilePtr *file)
+{
+    file->reset(heif.heif_context_alloc());
+    heif.heif_context_set_maximum_image_size_limit(file->get(), ZOV_MAX_SIDE); // until the size is known
+    zovSeek(source->stream, 0);
+    return heif.heif_context_read_from_reader(file->get(), &sourceReader, source, nullptr);
+}
+
+static int open(const Heif &heif, Source *source, FilePtr *file, ZOV_LOAD_CONTEXT *ctx)
+{
+    const heif_error refusal = openOnce(heif, source, file);
+    if (!refusal.code)
+        return ZOV_OK;
+    const ZovHeifMeta meta(source->stream);
+    source->header = zovHeifMetaForOldCodec(meta);
+    source->headerPlace = meta.place;
+    return source->header.empty() ? statusOf(refusal, ctx) : statusOf(openOnce(heif, source, file), ctx);
 }
 
 // The primary picture comes first.
@@ -253,9 +288,9 @@ static int zovReadHeic(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     if (!heif)
         return ZOV_CODEC_FAILED;
     const platform::QuietLibraries quiet;
-    const auto file = zovOwned(heif->heif_context_alloc(), heif->heif_context_free);
-    heif->heif_context_set_maximum_image_size_limit(file.get(), ZOV_MAX_SIDE); // until the size is known
-    if (int status = statusOf(heif->heif_context_read_from_reader(file.get(), &streamReader, stream, nullptr), ctx))
+    Source source = { stream, {} };
+    FilePtr file(nullptr, heif->heif_context_free);
+    if (int status = open(*heif, &source, &file, ctx))
         return status;
     const std::vector<heif_item_id> pictures = picturesOf(*heif, file.get());
     ctx->imageCount = int(pictures.size());
@@ -274,9 +309,6 @@ static int zovReadHeic(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     readMetadata(*heif, picture, ctx);
     ctx->info.flags |= ZOV_INFO_ORIENTATION_APPLIED;
     ctx->info.holds |= ZOV_CODED_WITH_LOSS;
-    if (heif->heif_image_handle_get_number_of_depth_images(picture) > 0
-        || heif->heif_image_handle_get_number_of_auxiliary_images(picture, LIBHEIF_AUX_IMAGE_FILTER_OMIT_ALPHA) > 0)
-        ctx->info.holds |= ZOV_HOLDS_PICTURES;
     zovAccountForHeifItems(stream, ctx, ctx->imageCount);
     zovAccountForBoxes(stream, ctx, { "ftyp", "meta", "mdat" });
     if (ctx->infoOnly)
@@ -366,7 +398,7 @@ static int writeHeic(const Heif &heif, const ZovSavePixels &pixels, ZOV_SAVE_CON
 
     heif_writer writer
         = { 1, [](heif_context *, const void *bytes, size_t size, void *data) {
-               const bool written = zovWrite(bytes, size, streamOf(data));
+               const bool written = zovWrite(bytes, size, static_cast<ZOV_STREAM *>(data));
                return heif_error{ written ? heif_error_Ok : heif_error_Encoding_error, heif_suberror_Unspecified, "" };
            } };
     return heif.heif_context_write(file.get(), &writer, out).code ? ZOV_WRITE_ERROR : zovSaveProgress(ctx, 0);

@@ -17,6 +17,8 @@
 namespace {
 
 constexpr char libraryName[] = "libjxl.so.0.7";
+const std::initializer_list<std::string_view> ownBoxes
+    = { "JXL ", "ftyp", "jxlc", "jxlp", "jxll", "jxli", "jbrd", "Exif", "xml ", "brob" };
 
 struct Jxl : ZovCodecLibrary {
     Jxl()
@@ -30,6 +32,7 @@ struct Jxl : ZovCodecLibrary {
     ZOV_IMPORT(JxlDecoderSetUnpremultiplyAlpha);
     ZOV_IMPORT(JxlDecoderSetInput);
     ZOV_IMPORT(JxlDecoderReleaseInput);
+    ZOV_IMPORT(JxlDecoderCloseInput);
     ZOV_IMPORT(JxlDecoderProcessInput);
     ZOV_IMPORT(JxlDecoderGetBasicInfo);
     ZOV_IMPORT(JxlDecoderGetColorAsEncodedProfile);
@@ -106,6 +109,8 @@ public:
     int channels() const { return int(info.num_color_channels) + (info.alpha_bits ? 1 : 0); }
     // JXL_DEC_NEED_MORE_INPUT only at the end of the file.
     JxlDecoderStatus nextEvent();
+    // The same, but a file that has been read to its end tells a whole file from a cut one: success or an error.
+    JxlDecoderStatus nextEventOrEnd();
     // The bitmap is of the picture's size.
     bool decodeInto(const ZOV_BITMAP &bitmap);
 
@@ -162,6 +167,15 @@ JxlDecoderStatus Decoder::nextEvent()
         chooseOutputColours();
     }
     return event;
+}
+
+JxlDecoderStatus Decoder::nextEventOrEnd()
+{
+    const JxlDecoderStatus event = nextEvent();
+    if (event != JXL_DEC_NEED_MORE_INPUT)
+        return event;
+    jxl.JxlDecoderCloseInput(get());
+    return nextEvent();
 }
 
 bool Decoder::decodeInto(const ZOV_BITMAP &bitmap)
@@ -260,6 +274,23 @@ static void readProfile(const Decoder &decoder, ZOV_LOAD_CONTEXT *ctx)
         zovAddMetadataBlock(ctx, ZOV_BLOCK_ICC, profile.data(), size);
 }
 
+// Some programs and disks leave a few bytes behind a whole file, which the decoder takes for a box that was cut.
+static bool hasStrangeEnd(ZOV_STREAM *stream)
+{
+    int64_t end = 0;
+    bool hasWholePicture = false;
+    for (const ZovBoxPlace &box : zovFindBoxes(stream)) {
+        end = box.end;
+        const bool isLastPart = box.type == "jxlp" && zovSeek(stream, box.content) && zovReadLongBE(stream) >> 31;
+        hasWholePicture |= isLastPart || box.type == "jxlc";
+    }
+    if (!hasWholePicture || end == stream->size)
+        return false;
+    zovSeek(stream, std::min(end + 4, stream->size));
+    const std::string type = zovPeek(stream, 4);
+    return !std::count(ownBoxes.begin(), ownBoxes.end(), type);
+}
+
 // Everything but the pixels. It reads on behind the header only for boxes and to count frames.
 static int survey(const Jxl &jxl, ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, ZOV_IMAGE_HEADER *header)
 {
@@ -269,7 +300,7 @@ static int survey(const Jxl &jxl, ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, ZOV
     BoxReader boxes(decoder, ctx);
     int frames = 0;
     JxlDecoderStatus event;
-    while (!endsThePass(event = decoder.nextEvent())) {
+    while (!endsThePass(event = decoder.nextEventOrEnd())) {
         if (event == JXL_DEC_COLOR_ENCODING) {
             readProfile(decoder, ctx);
             if (!wantsBoxes && !decoder.info.have_animation)
@@ -283,7 +314,7 @@ static int survey(const Jxl &jxl, ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, ZOV
         }
     }
     boxes.finish();
-    if (event == JXL_DEC_NEED_MORE_INPUT)
+    if (event != JXL_DEC_SUCCESS && endsThePass(event) && !hasStrangeEnd(stream))
         ctx->info.flags |= ZOV_INFO_DAMAGED;
     const JxlBasicInfo &info = decoder.info;
     if (!zovCodecSizeIsSane(info.xsize, info.ysize))
@@ -337,7 +368,7 @@ static int decodePicture(const Jxl &jxl, ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *c
     }
 }
 
-static int zovReadJpegXl(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
+int zovReadJpegXl(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
     if (!hasSignature(stream))
         return ZOV_NOT_THIS_FORMAT;
@@ -357,8 +388,7 @@ static int zovReadJpegXl(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     if (zovPeek(stream, 1) == "\xFF") // nothing but the coded picture
         ctx->account.close(stream, stream->size);
     else
-        zovAccountForBoxes(
-            stream, ctx, { "JXL ", "ftyp", "jxlc", "jxlp", "jxll", "jxli", "jbrd", "Exif", "xml ", "brob" });
+        zovAccountForBoxes(stream, ctx, ownBoxes);
     if (int status = zovLoadBegin(ctx, &header))
         return status;
     zovSeek(stream, start);

@@ -128,13 +128,18 @@ static Container readChunks(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
             file.hasAlpha = true;
         else if (name == "ANMF")
             ++file.frames;
-        else if (name == "EXIF" || name == "XMP " || name == "ICCP")
+        else if (name == "EXIF" || name.substr(0, 3) == "XMP" || name == "ICCP")
             readMetadataChunk(stream, ctx,
                 *tag == 'E'       ? ZOV_BLOCK_EXIF
                     : *tag == 'X' ? ZOV_BLOCK_XMP
                                   : ZOV_BLOCK_ICC,
                 size);
+        else if (name == "C2PA") // credentials
+            ctx->account.addMetadata();
+        else if (name != "ANIM" && name != "PSAI") // one program's settings for its own next save
+            ctx->account.addUnknown(size);
     }
+    ctx->account.close(stream, end);
     // The texts stand behind the pixels.
     if (end > stream->size)
         ctx->info.flags |= ZOV_INFO_DAMAGED;
@@ -425,7 +430,7 @@ int zovDecodeWebPFromMemory(const void *data, int size, void *pixels, int width,
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "webp", "WebP", "webp", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadWebP, zovWriteWebP,
+    { "webp", "WebP", "webp", ZOV_FORMAT_PROBED | ZOV_FORMAT_ACCOUNTS, zovReadWebP, zovWriteWebP,
         zovTrueColourSaveTypes, [] { return zovCodecIsInstalled(libraryName); }, nullptr, nullptr, nullptr,
         zovStoresExifAndXmp },
 };

@@ -4,6 +4,7 @@
 #include "libzov/formats/jpeg/jpegsections.h"
 #include "libzov/formats/jpeg/jpegtrailers.h"
 #include "libzov/formats/jpeg/pictureindex.h"
+#include "libzov/metadata/tiffstructure.h"
 
 #include <algorithm>
 #include <cstring>
@@ -16,7 +17,10 @@ enum class Use {
     Known,    // delivered with the picture, or of no use without the file
     Metadata, // whatever its length
     Pictures,
+    Streams, // previews and settings for the camera alone, but also the sound that it recorded
 };
+
+constexpr int anyMarker = 0;
 
 struct Kind {
     int marker;
@@ -50,6 +54,9 @@ static const Kind kinds[] = {
     { JpegApp13, "Photoshop 3.0\0"sv, Use::Known },
     { JpegApp13, "Adobe_CM"sv, Use::Known },
     { JpegApp14, "Adobe"sv, Use::Known },
+    { JpegApp0 + 4, "SCALADO\0"sv, Use::Known }, // lets a phone zoom faster
+    { anyMarker, "HPSC"sv, Use::Known },
+    { anyMarker, "FPXR\0"sv, Use::Streams },
 };
 
 static std::vector<uint8_t> bytesAt(ZOV_STREAM *stream, int64_t place, int64_t count)
@@ -63,6 +70,34 @@ static std::vector<uint8_t> bytesAt(ZOV_STREAM *stream, int64_t place, int64_t c
 static std::string_view textOf(const std::vector<uint8_t> &bytes)
 {
     return { reinterpret_cast<const char *>(bytes.data()), bytes.size() };
+}
+
+// `place` is in the picture's code, which has tables between the scans of a progressive picture.
+static int64_t findEndOfPicture(ZOV_STREAM *stream, int64_t place)
+{
+    constexpr size_t step = 1 << 18, headSize = 4;
+    for (;;) {
+        const std::vector<uint8_t> bytes = bytesAt(stream, place, step);
+        if (bytes.size() < headSize)
+            return stream->size;
+        const size_t end = bytes.size() - headSize + 1;
+        size_t at = 0;
+        while (at < end) {
+            const void *found = std::memchr(&bytes[at], 0xFF, end - at);
+            if (!found) {
+                at = end;
+                break;
+            }
+            const auto *mark = static_cast<const uint8_t *>(found);
+            const int marker = mark[1];
+            at = size_t(mark - bytes.data());
+            if (marker == JpegEoi)
+                return place + int64_t(at) + 2;
+            const bool isInCode = marker == 0 || (marker >= JpegRst0 && marker < JpegSoi);
+            at += marker == 0xFF ? 1 : isInCode ? 2 : 2 + size_t(mark[2] << 8 | mark[3]);
+        }
+        place += int64_t(at);
+    }
 }
 
 namespace {
@@ -82,18 +117,21 @@ public:
 private:
     void passSegment(int marker, int64_t place, int64_t size);
     bool hasKnownTrailer(int64_t place) const;
+    bool hasCameraPreview(int64_t place) const;
 
     ZOV_STREAM *const stream;
     ZOV_LOAD_CONTEXT *const ctx;
+    std::vector<uint8_t> exif;
     std::vector<std::pair<int64_t, int64_t>> indexed; // places and sizes of further pictures
 };
 
 void JpegWalk::passSegment(int marker, int64_t place, int64_t size)
 {
     constexpr int64_t longestSignature = 40, indexSignature = 4;
+    constexpr std::string_view exifSignature = "Exif\0\0"sv, soundName = "A\0u\0d\0i\0o\0 \0S\0t\0r\0e\0a\0m"sv;
     const std::vector<uint8_t> head = bytesAt(stream, place, std::min(size, longestSignature));
     const auto kind = std::find_if(std::begin(kinds), std::end(kinds), [&](const Kind &known) {
-        return known.marker == marker && size <= known.longest
+        return (known.marker == marker || known.marker == anyMarker) && size <= known.longest
             && textOf(head).substr(0, known.signature.size()) == known.signature;
     });
     if (kind == std::end(kinds))
@@ -102,6 +140,10 @@ void JpegWalk::passSegment(int marker, int64_t place, int64_t size)
         ctx->account.addMetadata();
     else if (kind->use == Use::Pictures)
         ctx->info.holds |= ZOV_HOLDS_PICTURES;
+    else if (kind->use == Use::Streams && textOf(bytesAt(stream, place, size)).find(soundName) != soundName.npos)
+        ctx->account.addFilm();
+    if (marker == JpegApp1 && textOf(head).substr(0, exifSignature.size()) == exifSignature)
+        exif = bytesAt(stream, place + exifSignature.size(), size - exifSignature.size());
     if (marker != JpegApp2 || textOf(head).substr(0, indexSignature) != "MPF\0"sv)
         return;
     const int64_t base = place + indexSignature;
@@ -139,6 +181,8 @@ int64_t JpegWalk::passSegments(int64_t start)
 
 void JpegWalk::passEnd(int64_t end)
 {
+    if (hasCameraPreview(end))
+        end = findEndOfPicture(stream, end + 2);
     std::sort(indexed.begin(), indexed.end());
     for (const auto &[place, size] : indexed) {
         if (place > end)
@@ -146,6 +190,18 @@ void JpegWalk::passEnd(int64_t end)
         end = std::max(end, place + size);
     }
     ctx->account.close(stream, hasKnownTrailer(end) ? stream->size : end);
+}
+
+// One camera puts a small picture for its own display behind each photo.
+bool JpegWalk::hasCameraPreview(int64_t place) const
+{
+    TiffStructure tiff;
+    TiffDirectory directory;
+    if (textOf(bytesAt(stream, place, 3)) != "\xFF\xD8\xFF" || stream->size - place >= place
+        || !tiff.open(exif.data(), exif.size()) || !tiff.readDirectory(tiff.firstOffset(), &directory))
+        return false;
+    const TiffEntry *model = directory.find(TiffTag::Model);
+    return model && tiff.text(*model).find("S730") != std::string::npos;
 }
 
 // Some phones end each photo with marks of their own, and archives with the texts that are read from there.
@@ -159,34 +215,6 @@ bool JpegWalk::hasKnownTrailer(int64_t place) const
 }
 
 } // namespace
-
-// `place` is in the picture's code, which has tables between the scans of a progressive picture.
-static int64_t findEndOfPicture(ZOV_STREAM *stream, int64_t place)
-{
-    constexpr size_t step = 1 << 18, headSize = 4;
-    for (;;) {
-        const std::vector<uint8_t> bytes = bytesAt(stream, place, step);
-        if (bytes.size() < headSize)
-            return stream->size;
-        const size_t end = bytes.size() - headSize + 1;
-        size_t at = 0;
-        while (at < end) {
-            const void *found = std::memchr(&bytes[at], 0xFF, end - at);
-            if (!found) {
-                at = end;
-                break;
-            }
-            const auto *mark = static_cast<const uint8_t *>(found);
-            const int marker = mark[1];
-            at = size_t(mark - bytes.data());
-            if (marker == JpegEoi)
-                return place + int64_t(at) + 2;
-            const bool isInCode = marker == 0 || (marker >= JpegRst0 && marker < JpegSoi);
-            at += marker == 0xFF ? 1 : isInCode ? 2 : 2 + size_t(mark[2] << 8 | mark[3]);
-        }
-        place += int64_t(at);
-    }
-}
 
 void zovAccountForJpeg(ZOV_STREAM *stream, int64_t start, ZOV_LOAD_CONTEXT *ctx, int64_t reached)
 {

@@ -3,9 +3,18 @@
 #include "libzov/metadata/photoshopresources.h"
 
 #include <algorithm>
+#include <numeric>
+#include <set>
 #include <string_view>
 
-enum Tag { SubfileType = 254, SubDirectories = 330, PhotoshopLayers = 37724, DngVersion = 50706 };
+enum Tag {
+    SubfileType = 254,
+    SubDirectories = 330,
+    PhotoshopLayers = 37724,
+    DngVersion = 50706,
+    DefaultCropSize = 50720
+};
+enum Compression { JpegCompression = 7, JpegXlCompression = 52546 };
 enum Photometric { ColorFilterArray = 32803, LinearRaw = 34892 };
 
 static const int reducedPicture = 1; // a bit of the subfile type
@@ -86,15 +95,59 @@ uint32_t tiffContentsOf(const TiffStructure &tiff, const TiffDirectory &page)
         | (std::any_of(inner.begin(), inner.end(), isPicture) ? ZOV_HOLDS_PICTURES : 0);
 }
 
+// Structures with a number of their own (Olympus, Panasonic) need no mark.
+static bool beginsWithPhoto(const TiffStructure &tiff, const TiffDirectory &first)
+{
+    return !tiff.isStandard() || hasSensorData(tiff, first);
+}
+
+// Some cameras store smaller sizes without the sensor's pattern.
+static bool isPhoto(const TiffStructure &tiff, const TiffDirectory &directory)
+{
+    return hasSensorData(tiff, directory) || directory.find(TiffTag::TileOffsets);
+}
+
+// Among a camera raw file's first directory and those in it; the others are previews.
+static bool findPhoto(const TiffStructure &tiff, TiffDirectory *photo)
+{
+    if (!tiff.readDirectory(tiff.firstOffset(), photo))
+        return false;
+    const std::vector<uint64_t> inner = subDirectoriesOf(tiff, *photo);
+    return beginsWithPhoto(tiff, *photo) || std::any_of(inner.begin(), inner.end(), [&](uint64_t offset) {
+        return tiff.readDirectory(offset, photo) && !tiff.integer(*photo, SubfileType, 0) && isPhoto(tiff, *photo);
+    });
+}
+
+TiffPhotoSize tiffPhotoSize(const TiffStructure &tiff)
+{
+    TiffDirectory photo;
+    if (!findPhoto(tiff, &photo))
+        return {};
+    const TiffEntry *crop = photo.find(DefaultCropSize);
+    const int64_t width = crop ? tiff.integer(*crop, 0) : tiff.integer(photo, TiffTag::ImageWidth, 0),
+                  height = crop ? tiff.integer(*crop, 1) : tiff.integer(photo, TiffTag::ImageLength, 0);
+    const bool isSane = std::min(width, height) > 0 && std::max(width, height) <= ZOV_MAX_SIDE;
+    return isSane ? TiffPhotoSize{ int(width), int(height) } : TiffPhotoSize();
+}
+
+bool tiffHasTilesUnknownToLibRaw(const TiffStructure &tiff)
+{
+    TiffDirectory first, photo;
+    if (!tiff.readDirectory(tiff.firstOffset(), &first) || first.find(DngVersion) || !findPhoto(tiff, &photo))
+        return false;
+    const TiffEntry *tiles = photo.find(TiffTag::TileOffsets);
+    return tiles && tiles->count > 1 && tiff.integer(photo, TiffTag::Compression, 0) == JpegCompression;
+}
+
 static SensorData sensorDataOf(const TiffStructure &tiff, const TiffDirectory &directory)
 {
-    enum { RawDataOffset = 280, JpegCompression = 7 };
+    enum { RawDataOffset = 280 };
     constexpr uint64_t elsewhere = 0xFFFFFFFF, slack = 64 << 10; // some cameras round the length up
     const bool isTiled = directory.find(TiffTag::TileOffsets);
     const TiffEntry *places = directory.find(isTiled ? TiffTag::TileOffsets : TiffTag::StripOffsets),
                     *sizes = directory.find(isTiled ? TiffTag::TileByteCounts : TiffTag::StripByteCounts);
     if (!places || !sizes)
-        return SensorData::Whole;
+        return SensorData::Unknown;
     std::vector<uint64_t> offsets = tiff.integers(*places);
     const std::vector<uint64_t> lengths = tiff.integers(*sizes);
     const TiffEntry *panasonic = directory.find(RawDataOffset);
@@ -115,8 +168,11 @@ SensorData tiffSensorData(const TiffStructure &tiff)
 {
     TiffDirectory first;
     if (!tiff.readDirectory(tiff.firstOffset(), &first))
-        return SensorData::Whole;
+        return SensorData::Unknown;
     SensorData worst = sensorDataOf(tiff, first);
+    // That was mostly a preview.
+    if (worst == SensorData::Whole && !beginsWithPhoto(tiff, first))
+        worst = SensorData::Unknown;
     for (const uint64_t offset : subDirectoriesOf(tiff, first)) {
         TiffDirectory directory;
         if (tiff.readDirectory(offset, &directory) && hasSensorData(tiff, directory))
@@ -153,8 +209,58 @@ void tiffAccountForTags(const TiffStructure &tiff, const TiffDirectory &director
     ctx->account.addUnknown(leftOut);
 }
 
+// Some writers leave the lengths of the pixels out, or get them wrong.
+static bool tellsLengths(const TiffStructure &tiff, const TiffDirectory &directory,
+    const std::vector<uint64_t> &offsets, const std::vector<uint64_t> &lengths)
+{
+    const auto valueOf = [&](int tag, int fallback) { return uint64_t(tiff.integer(directory, tag, fallback)); };
+    const bool isPlain = valueOf(TiffTag::Compression, 1) == 1;
+    const uint64_t bits = valueOf(TiffTag::BitsPerSample, 1) * valueOf(TiffTag::SamplesPerPixel, 1),
+                   needed = valueOf(TiffTag::ImageWidth, 0) * valueOf(TiffTag::ImageLength, 0) * bits / 8;
+    return lengths.size() >= offsets.size() && !std::count(lengths.begin(), lengths.end(), 0)
+        && (!isPlain || std::accumulate(lengths.begin(), lengths.end(), uint64_t(0)) >= needed);
+}
+
+uint64_t tiffEndOfParts(const TiffStructure &tiff)
+{
+    constexpr struct {
+        int offsets, lengths;
+    } places[] = { { TiffTag::StripOffsets, TiffTag::StripByteCounts },
+        { TiffTag::TileOffsets, TiffTag::TileByteCounts }, { TiffTag::JpegOffset, TiffTag::JpegLength } };
+    uint64_t end = 0;
+    std::vector<uint64_t> directories = tiff.chain();
+    std::set<uint64_t> known(directories.begin(), directories.end());
+    for (size_t i = 0; i < directories.size(); ++i) {
+        for (const TiffDirectory &directory : tiff.readFamily(directories[i])) {
+            const auto valuesOf = [&](int tag) {
+                const TiffEntry *entry = directory.find(tag);
+                return entry ? tiff.integers(*entry) : std::vector<uint64_t>();
+            };
+            end = std::max(end, directory.nextPosition + tiff.offsetSize());
+            for (const TiffEntry &entry : directory.entries)
+                end = std::max(end, entry.offset + entry.size);
+            for (const auto &place : places) {
+                const std::vector<uint64_t> offsets = valuesOf(place.offsets), lengths = valuesOf(place.lengths);
+                if (!offsets.empty() && !tellsLengths(tiff, directory, offsets, lengths))
+                    return tiff.size();
+                for (size_t part = 0; part < offsets.size(); ++part)
+                    end = std::max(end, offsets[part] + lengths[part]);
+            }
+            std::vector<uint64_t> further = valuesOf(SubDirectories);
+            further.push_back(directory.next);
+            for (const uint64_t offset : further) {
+                if (offset && known.insert(offset).second)
+                    directories.push_back(offset);
+            }
+        }
+    }
+    return std::min(end, tiff.size());
+}
+
 TiffPreview tiffJpegOf(const TiffStructure &tiff, const TiffDirectory &directory)
 {
+    const bool isJpegXl = tiff.integer(directory, TiffTag::Compression, 0) == JpegXlCompression;
+    const std::string_view mark(isJpegXl ? "\xFF\x0A" : "\xFF\xD8\xFF");
     const struct {
         int offset, size;
     } places[] = { { TiffTag::JpegOffset, TiffTag::JpegLength }, { TiffTag::StripOffsets, TiffTag::StripByteCounts } };
@@ -167,15 +273,15 @@ TiffPreview tiffJpegOf(const TiffStructure &tiff, const TiffDirectory &directory
         // Some writers leave the length out.
         const uint64_t length = size ? uint64_t(tiff.integer(*size)) : rest;
         const TiffPreview found = { start, length ? length : rest };
-        uint8_t mark[3] = {};
+        char head[3] = {};
         if (found.size > largest.size && tiff.contains(found.offset, found.size)
-            && tiff.read(found.offset, mark, sizeof mark) && mark[0] == 0xFF && mark[1] == 0xD8 && mark[2] == 0xFF)
+            && tiff.read(found.offset, head, mark.size()) && std::string_view(head, mark.size()) == mark)
             largest = found;
     }
     return largest;
 }
 
-TiffPreview tiffLargestJpeg(const TiffStructure &tiff)
+TiffPreview tiffLargestPreview(const TiffStructure &tiff)
 {
     std::vector<uint64_t> directories = tiff.chain();
     const size_t pages = directories.size();
@@ -185,7 +291,7 @@ TiffPreview tiffLargestJpeg(const TiffStructure &tiff)
         if (!tiff.readDirectory(directories[i], &directory))
             continue;
         // The sensor's own data may be JPEG too, of a kind that shows nothing.
-        const TiffPreview found = hasSensorData(tiff, directory) ? TiffPreview() : tiffJpegOf(tiff, directory);
+        const TiffPreview found = isPhoto(tiff, directory) ? TiffPreview() : tiffJpegOf(tiff, directory);
         if (found.size > largest.size)
             largest = found;
         if (i < pages) {

@@ -426,7 +426,9 @@ int zovReadTiff(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const char *descripti
 int zovLoadTiff(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
     const int status = zovReadTiff(stream, ctx, nullptr);
-    ctx->account.close(stream, stream->size); // every part of a file may stand anywhere, so there is no end
+    TiffStructure tiff;
+    if (ctx->account.isWanted() && tiff.open(stream->file, stream->size))
+        ctx->account.close(stream, int64_t(tiffEndOfParts(tiff)));
     return status;
 }
 

@@ -1,12 +1,23 @@
 // Bitmap files of Windows and OS/2, and the clipboard files that hold a bitmap.
 #include "libzov/formats/windows/dib.h"
 
+#include <algorithm>
+
 static void addProfile(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const Dib &dib)
 {
     ZovBuffer profile;
     if (dib.profileSize && zovLoadWantsBlock(ctx, ZOV_BLOCK_ICC) && zovSeek(stream, dib.profileOffset)
         && zovReadBlock(stream, dib.profileSize, &profile) == ZOV_OK)
         zovAddMetadataBlock(ctx, ZOV_BLOCK_ICC, profile.data(), profile.size());
+}
+
+// Only a code tells how long it is.
+static int64_t findEnd(const ZOV_STREAM *stream, const Dib &dib, int64_t pixels)
+{
+    const bool isCoded = dib.info.compression != DibPlain && dib.info.compression != DibBitFields
+        && dib.info.compression != DibAlphaBitFields;
+    return isCoded ? stream->size
+                   : std::max(pixels + dib.bytesPerLine() * dib.info.height, dib.profileOffset + dib.profileSize);
 }
 
 int zovReadBmp(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const char *description, int64_t base)
@@ -24,6 +35,8 @@ int zovReadBmp(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const char *descriptio
     const int64_t afterPalette = zovTell(stream);
     addProfile(stream, ctx, dib);
     zovSeek(stream, pixelOffset >= base + int64_t(sizeof bytes) + dib.info.size ? pixelOffset : afterPalette);
+    if (!description)
+        ctx->account.close(stream, findEnd(stream, dib, zovTell(stream)));
     if (!description)
         description = dib.info.size == dibCoreHeaderSize ? "OS/2 Bitmap" : "Windows Bitmap";
     return zovReadDibPixels(stream, ctx, dib, description);
@@ -90,9 +103,9 @@ static int zovReadClipboard(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "bmp", "Windows Bitmap", "bmp,rle,vga,rl4,rl8,sys", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovLoadBmp,
+    { "bmp", "Windows Bitmap", "bmp,rle,vga,rl4,rl8,sys", ZOV_FORMAT_PROBED | ZOV_FORMAT_ACCOUNTS, zovLoadBmp,
         zovWriteBmp, zovCommonSaveTypes, nullptr, nullptr, nullptr, nullptr, zovStoresResolution },
-    { "bmp565", "Windows Bitmap RGB565", "bmp", ZOV_FORMAT_TELLS_ALL, zovLoadBmp, zovWriteBmp565, zovRgb24SaveTypes,
+    { "bmp565", "Windows Bitmap RGB565", "bmp", ZOV_FORMAT_ACCOUNTS, zovLoadBmp, zovWriteBmp565, zovRgb24SaveTypes,
         nullptr, nullptr, nullptr, nullptr, zovStoresResolution },
     { "os2", "OS/2 Bitmap", "bmp", 0, loadOs2Bitmap },
     { "clp", "Windows Clipboard", "clp", ZOV_FORMAT_PROBED, zovReadClipboard },

@@ -1,15 +1,12 @@
 #include "platform/xmptoolkit.h"
 
-#include <QRegularExpression>
-#include <QTextCodec>
+#include "platform/linux/xmp/packettext.h"
 
 #include <exempi/xmp.h>
 
-#include <cstring>
 #include <iostream>
 #include <memory>
 #include <mutex>
-#include <string_view>
 #include <type_traits>
 
 namespace platform {
@@ -17,6 +14,8 @@ namespace {
 
 std::mutex toolkitMutex;
 bool started = false;
+
+constexpr int badXmp = 203;
 
 // libexempi hands over the number of an error, never its text.
 const char *errorText(int id)
@@ -44,7 +43,7 @@ const char *errorText(int id)
         return "Bad XML";
     case 202:
         return "Bad RDF";
-    case 203:
+    case badXmp:
         return "Bad XMP";
     case 205:
         return "Bad Unicode";
@@ -113,100 +112,8 @@ private:
 template <typename Handle>
 using Owned = std::unique_ptr<std::remove_pointer_t<Handle>, bool (*)(Handle)>;
 
-// In a text of exactly two languages the toolkit overwrites the second with the default one, and so would
-// destroy the only translation of a title. There, the default goes by another name while the toolkit holds it.
-const char defaultLanguage[] = "x-default";
-const char disguisedLanguage[] = "x-default-kept";
-
-QByteArray disguiseDefaultLanguage(const QByteArray &packet)
-{
-    if (packet.count("xml:lang") <= packet.count(defaultLanguage))
-        return packet;
-    const QString item = R"(\s*<\w+:li\s[^<>]*>[^<]*</\w+:li>)";
-    const QString defaultItem = R"((\s*<\w+:li\s+xml:lang\s*=\s*["'])x-default(["']\s*>[^<]*</\w+:li>))";
-    static const QRegularExpression defaultFirst(
-        R"((<\w+:Alt\s*>))" + defaultItem + '(' + item + R"()(?=\s*</\w+:Alt>))");
-    static const QRegularExpression defaultLast(
-        R"((<\w+:Alt\s*>)()" + item + ')' + defaultItem + R"((?=\s*</\w+:Alt>))");
-    return QString::fromLatin1(packet.constData(), packet.size())
-        .replace(defaultFirst, QStringLiteral(R"(\1\2)") + disguisedLanguage + R"(\3\4)")
-        .replace(defaultLast, QStringLiteral(R"(\1\3)") + disguisedLanguage + R"(\4\2)")
-        .toLatin1();
-}
-
-QByteArray undisguised(const QByteArray &value)
-{
-    return value == disguisedLanguage ? defaultLanguage : value;
-}
-
-// The toolkit calls itself for each level, so a few KB of tags would use up the stack. It also compares each name with
-// those beside it, and with a hundred thousand everybody would wait for the lock of the toolkit for minutes.
-constexpr int mostLevels = 256;
-constexpr int64_t mostComparisons = 50'000'000;
-
-// Plain items of a list are told apart by their places, and files with many of them are usual.
-bool isPlainItem(std::string_view tag)
-{
-    const std::string_view name = tag.substr(0, tag.find_first_of(" \t\r\n/"));
-    return name.size() > 3 && name.substr(name.size() - 3) == ":li" && tag.find("xml:lang") == tag.npos;
-}
-
-bool isTooIntricate(QByteArray packet)
-{
-    const bool bigEndian = packet.startsWith('\0') || packet.startsWith("\xFE\xFF");
-    if (bigEndian || packet.startsWith("\xFF\xFE") || packet.mid(1).startsWith('\0'))
-        packet = QTextCodec::codecForName(bigEndian ? "UTF-16BE" : "UTF-16LE")->toUnicode(packet).toUtf8();
-
-    const std::string_view text(packet.constData(), size_t(packet.size()));
-    static constexpr std::pair<std::string_view, std::string_view> passages[]
-        = { { "<!--", "-->" }, { "<![CDATA[", "]]>" }, { "<?", "?>" } };
-    int levels = 0;
-    int64_t comparisons = 0, names[mostLevels + 2] = {};
-    // The properties of all descriptions lie side by side in the end.
-    const int lastCommonLevel = 3;
-    for (size_t at = 0; (at = text.find('<', at)) != text.npos;) {
-        const auto passage = std::find_if(std::begin(passages), std::end(passages),
-            [&](const auto &p) { return text.substr(at, p.first.size()) == p.first; });
-        if (passage != std::end(passages)) {
-            at = text.find(passage->second, at + passage->first.size());
-            if (at == text.npos)
-                return false;
-            continue;
-        }
-        const size_t start = at + 1;
-        int attributes = 0;
-        for (char quote = 0; ++at < text.size() && (quote || text[at] != '>');) {
-            if (text[at] == quote) {
-                quote = 0;
-            } else if (!quote && (text[at] == '"' || text[at] == '\'')) {
-                quote = text[at];
-                ++attributes;
-            }
-        }
-        if (text.substr(start, 1) == "/") {
-            levels = std::max(levels - 1, 0);
-            continue;
-        }
-        if (!isPlainItem(text.substr(start, at - start)))
-            comparisons += names[levels]++;
-        int64_t &inside = names[levels + 1];
-        if (levels >= lastCommonLevel)
-            inside = 0;
-        for (; attributes; --attributes)
-            comparisons += inside++;
-        if (text[at - 1] != '/')
-            ++levels;
-        if (levels > mostLevels || comparisons > mostComparisons)
-            return true;
-    }
-    return false;
-}
-
-// The only place where the toolkit gets what a stranger wrote.
 XmpPtr parse(const QByteArray &packet)
 {
-    if (isTooIntricate(packet))
-        throw XmpError{ 203, QString::fromLatin1(errorText(203)) };
     Session session;
     const XmpPtr parsed = xmp_new(packet.constData(), packet.size());
     require(parsed);
@@ -236,99 +143,91 @@ XmpPtr meta(void *handle)
     return static_cast<XmpPtr>(handle);
 }
 
-// Names for which the toolkit writes those of today, though other programs go on reading them. Of two that
-// differ it would drop the old one.
-const struct OldName {
-    const char *schema, *name;
-    const char *newSchema, *newName;
-} oldNames[] = {
-    { "http://ns.adobe.com/exif/1.0/", "exif:DateTimeDigitized", "http://ns.adobe.com/xap/1.0/", "xmp:CreateDate" },
-    { "http://ns.adobe.com/tiff/1.0/", "tiff:DateTime", "http://ns.adobe.com/xap/1.0/", "xmp:ModifyDate" },
-    { "http://ns.adobe.com/tiff/1.0/", "tiff:Software", "http://ns.adobe.com/xap/1.0/", "xmp:CreatorTool" },
-    { "http://ns.adobe.com/tiff/1.0/", "tiff:Artist", "http://purl.org/dc/elements/1.1/", "dc:creator" },
-    { "http://ns.adobe.com/tiff/1.0/", "tiff:Copyright", "http://purl.org/dc/elements/1.1/", "dc:rights" },
-    { "http://ns.adobe.com/tiff/1.0/", "tiff:ImageDescription", "http://purl.org/dc/elements/1.1/", "dc:description" },
+QByteArray textOf(void *handle)
+{
+    Session session;
+    Text text;
+    require(xmp_serialize_and_format(meta(handle), text, 0, 0, "", "", 0));
+    return escapeNamespaces(text.bytes());
+}
+
+const QByteArray languageOfItem = "/?xml:lang";
+
+QVector<XmpNode> textsInTwoLanguages(const XmpPacket &packet)
+{
+    QVector<XmpNode> texts;
+    for (const XmpNode &node : packet.nodes()) {
+        if ((node.options & xmpAltText) && packet.arrayItems(node.schema, node.path).size() == 2)
+            texts.append(node);
+    }
+    return texts;
+}
+
+void removeEmptyLanguages(XmpPacket &packet)
+{
+    for (const XmpNode &node : packet.nodes()) {
+        if (node.value == emptyXmpLanguage && node.path.endsWith(languageOfItem))
+            packet.removeProperty(node.schema, node.path.chopped(languageOfItem.size()));
+    }
+}
+
+void write(XmpPacket &packet, const char *schema, const QByteArray &path, const QVector<XmpNode> &branch)
+{
+    for (const XmpNode &node : branch)
+        packet.setProperty(
+            schema, path + node.path.mid(branch.first().path.size()), node.value, node.options & xmpForms);
+}
+
+} // namespace
+
+// A property that stands under an old name.
+struct XmpPacket::OldText {
+    const OldXmpName *name;
+    QVector<XmpNode> nodes;
+    QByteArrayList newTexts; // what the new name said at first
+    bool isAlone;            // without the new name
 };
 
-// The toolkit leaves a name alone that it doesn't know.
-const char disguise[] = "-kept";
-
-QByteArray disguiseOldNames(QByteArray packet)
-{
-    for (const OldName &old : oldNames) {
-        for (int at = 0; (at = packet.indexOf(old.name, at)) >= 0;) {
-            at += int(std::strlen(old.name));
-            if (at < packet.size() && std::strchr(" \t\r\n=/>", packet[at]))
-                packet.insert(at, disguise);
-        }
-    }
-    return packet;
-}
-
-QByteArray undisguiseOldNames(QByteArray packet)
-{
-    for (const OldName &old : oldNames)
-        packet.replace(QByteArray(old.name) + disguise, old.name);
-    return packet;
-}
-
-QByteArray sourceWithOldNames(const QByteArray &packet)
-{
-    const auto isIn = [&](const OldName &old) { return packet.contains(old.name); };
-    return std::any_of(std::begin(oldNames), std::end(oldNames), isIn) ? QByteArray(packet.constData(), packet.size())
-                                                                       : QByteArray();
-}
-
-QByteArrayList textsOf(const XmpPacket &packet, const char *schema, const char *name)
+static QByteArrayList newTextsOf(const XmpPacket &packet, const OldXmpName &name)
 {
     QByteArrayList texts;
-    if (packet.property(schema, name)) {
-        for (const XmpNode &node : packet.nodes(schema, name))
+    if (packet.property(name.newSchema, name.newName)) {
+        for (const XmpNode &node : packet.nodes(name.newSchema, name.newName))
             texts.append(node.value);
     }
     return texts;
 }
 
-void copyProperty(const XmpPacket &from, const char *schema, const QByteArray &path, XmpPacket *to,
-    const char *newSchema, const QByteArray &newPath)
+// Readers know the new names alone.
+void XmpPacket::takeOldTexts()
 {
-    for (const XmpNode &node : from.nodes(schema, path)) {
-        const bool isDefault = (node.options & xmpIsQualifier) && node.value == defaultLanguage;
-        to->setProperty(newSchema, newPath + node.path.mid(path.size()), isDefault ? disguisedLanguage : node.value,
-            node.options & xmpForms);
-    }
-}
-
-// Who changes the new name means the old one too, which then goes.
-void restoreOldNames(XmpPacket &packet, const QByteArray &source)
-{
-    const QByteArray disguised = disguiseOldNames(source);
-    const XmpPacket read(source.constData(), source.size()), original(disguised.constData(), disguised.size());
-    for (const OldName &old : oldNames) {
-        const QByteArray name = QByteArray(old.name) + disguise;
-        const auto newTexts = [&](const XmpPacket &from) { return textsOf(from, old.newSchema, old.newName); };
-        if (!original.property(old.schema, name) || newTexts(packet) != newTexts(read))
+    for (const OldXmpName &name : oldXmpNames) {
+        const QByteArray path = QByteArray(name.name) + xmpDisguise;
+        if (!property(name.schema, path))
             continue;
-        if (!original.property(old.newSchema, old.newName))
-            packet.removeProperty(old.newSchema, old.newName);
-        copyProperty(original, old.schema, name, &packet, old.schema, name);
+        OldText text{ &name, nodes(name.schema, path), {}, !property(name.newSchema, name.newName) };
+        removeProperty(name.schema, path);
+        if (text.isAlone && text.nodes.first().options & xmpForms)
+            write(*this, name.newSchema, name.newName, text.nodes);
+        else if (text.isAlone) // The toolkit gives it the form of the new one.
+            setProperty(name.schema, name.name, text.nodes.first().value);
+        text.newTexts = newTextsOf(*this, name);
+        oldTexts.push_back(std::move(text));
     }
 }
 
-// The toolkit takes the old description for a plain text, and one in several languages would become a list in a list.
-void mendDescription(XmpPacket &packet, const QByteArray &source)
+// Who has changed the new name meant the old one too, which then goes.
+void XmpPacket::putBack(const std::vector<OldText> &texts)
 {
-    const OldName &old = *std::prev(std::end(oldNames));
-    const auto text = packet.property(old.newSchema, QByteArray(old.newName) + "[1]");
-    if (!text || !(text->options & xmpArray))
-        return;
-    const QByteArray disguised = disguiseOldNames(source);
-    packet.removeProperty(old.newSchema, old.newName);
-    copyProperty(XmpPacket(disguised.constData(), disguised.size()), old.schema, QByteArray(old.name) + disguise,
-        &packet, old.newSchema, old.newName);
+    for (const OldText &text : texts) {
+        const OldXmpName &name = *text.name;
+        if (newTextsOf(*this, name) != text.newTexts)
+            continue;
+        if (text.isAlone)
+            removeProperty(name.newSchema, name.newName);
+        write(*this, name.schema, QByteArray(name.name) + xmpDisguise, text.nodes);
+    }
 }
-
-} // namespace
 
 void registerXmpNamespace(const char *uri, const char *prefix)
 {
@@ -351,13 +250,29 @@ XmpPacket::XmpPacket()
     require(handle);
 }
 
+// The only place where the toolkit gets what a stranger wrote.
 XmpPacket::XmpPacket(const char *text, size_t length)
+    : XmpPacket()
 {
-    const QByteArray packet = disguiseDefaultLanguage(QByteArray::fromRawData(text, int(length)));
-    source = sourceWithOldNames(packet);
-    handle = parse(packet);
-    if (!source.isEmpty())
-        mendDescription(*this, source);
+    QByteArray packet = inUtf8(QByteArray::fromRawData(text, int(length)));
+    if (isTooIntricate(packet))
+        throw XmpError{ badXmp, QString::fromLatin1(errorText(badXmp)) };
+    isDisguised = needsDisguise(packet);
+    if (isDisguised)
+        packet = disguised(packet);
+    XmpPtr parsed;
+    try {
+        parsed = parse(packet);
+    } catch (const XmpError &error) {
+        if (error.id != badXmp)
+            throw;
+        parsed = parse(withoutRepeatedExif(packet));
+    }
+    xmp_free(meta(std::exchange(handle, parsed)));
+    if (packet.contains(emptyXmpLanguage))
+        removeEmptyLanguages(*this);
+    if (isDisguised)
+        takeOldTexts();
 }
 
 XmpPacket::~XmpPacket()
@@ -368,24 +283,23 @@ XmpPacket::~XmpPacket()
 
 QByteArray XmpPacket::serialize(bool isChecked) const
 {
-    if (!source.isEmpty()) {
+    QByteArray packet;
+    if (isDisguised && (!oldTexts.empty() || !textsInTwoLanguages(*this).isEmpty())) {
         XmpPacket whole;
         {
             Session session;
-            XmpPtr copy = xmp_copy(meta(handle));
+            const XmpPtr copy = xmp_copy(meta(handle));
             require(copy);
             xmp_free(meta(std::exchange(whole.handle, copy)));
         }
-        restoreOldNames(whole, source);
-        return undisguiseOldNames(whole.serialize(isChecked));
-    }
-    QByteArray packet;
-    {
-        Session session;
-        Text text;
-        require(xmp_serialize_and_format(meta(handle), text, 0, 0, "", "", 0));
-        const QByteArray attribute = "xml:lang=\"";
-        packet = escapeNamespaces(text.bytes()).replace(attribute + disguisedLanguage, attribute + defaultLanguage);
+        whole.putBack(oldTexts);
+        for (const XmpNode &text : textsInTwoLanguages(whole)) {
+            whole.setProperty(text.schema, text.path + "[3]", QByteArray());
+            whole.setProperty(text.schema, text.path + "[3]" + languageOfItem, emptyXmpLanguage);
+        }
+        packet = undisguised(textOf(whole.handle));
+    } else {
+        packet = textOf(handle);
     }
     if (isChecked)
         const Owned<XmpPtr> parsed(parse(packet), xmp_free);
@@ -429,13 +343,14 @@ QVector<XmpNode> XmpPacket::nodes(const char *schema, const QByteArray &path) co
     Text nodeSchema, nodePath, value;
     uint32_t options = 0;
     while (found(xmp_iterator_next(iterator.get(), nodeSchema, nodePath, value, &options)))
-        result.append({ nodeSchema.bytes(), nodePath.bytes(), undisguised(value.bytes()), options });
+        result.append({ nodeSchema.bytes(), nodePath.bytes(), value.bytes(), options });
     return result;
 }
 
 void XmpPacket::setProperty(const char *schema, const QByteArray &path, const QByteArray &value, quint32 options)
 {
     Session session;
+    isDisguised |= path.endsWith(languageOfItem);
     // constData() is never null, on which libexempi would crash.
     require(xmp_set_property(meta(handle), schema, path.constData(), value.constData(), options));
 }

@@ -5,6 +5,7 @@
 #include "core/mythumbsettings.h"
 #include "core/pathparts.h"
 #include "disk/sidefiles/descriptionfile.h"
+#include "image/loadfailure.h"
 #include "image/losses.h"
 #include "image/pictureload.h"
 #include "image/sidecarplaces.h"
@@ -246,7 +247,7 @@ QList<ConvertItem> ConvertThread::planInput(int index)
         }
     }
     if (status)
-        emit loaded(reportIndex(index), path, {}, status);
+        emit loaded(reportIndex(index), path, {}, status, loadFailureText(path, status));
 
     {
         const QMutexLocker lock(&stateMutex);
@@ -355,7 +356,7 @@ int ConvertThread::loadPage(const ConvertItem &item, int page, ConvertPage *resu
     if (stopped)
         return ZOV_ABORTED;
     if (status) {
-        emit loaded(index, path, {}, status);
+        emit loaded(index, path, {}, status, loadFailureText(path, status));
         return status;
     }
     if (!settings.keepICC)
@@ -376,7 +377,7 @@ int ConvertThread::loadPage(const ConvertItem &item, int page, ConvertPage *resu
     const int pageNumber = result->info.info.imageCount > 1 ? std::max(page, result->info.info.selectedImage) + 1 : -1;
     result->report = { { "page", pageNumber }, { "width", size.width() }, { "height", size.height() },
         { "bpp", bitmap.components * bitmap.bitsPerComponent } };
-    emit loaded(index, path, result->report, ZOV_OK);
+    emit loaded(index, path, result->report, ZOV_OK, {});
     if (result->info.info.bitsPerComponent > 8)
         emit info(index, path, tr("WARNING: Image will be converted to 24-bit RGB (8bits per channel)"));
     return ZOV_OK;

@@ -60,7 +60,8 @@ public slots:
 signals:
     // `index` is that of the input, or -1 when several are worked on at once.
     void load(int index, const QString &path);
-    void loaded(int index, const QString &path, const ConvertThread::MapInfo &info, int status);
+    // `reason` is what the reader says of a failure; it may be empty.
+    void loaded(int index, const QString &path, const ConvertThread::MapInfo &info, int status, const QString &reason);
     void saved(int index, const QString &path, const ConvertThread::MapInfo &info, const ConvertOutcome &outcome);
     void info(int index, const QString &path, const QString &text);
     // The file goes on without what the step would have done.

@@ -1,7 +1,6 @@
 #include "tools/convert/window/convertlog.h"
 
 #include "core/displaytext.h"
-#include "image/loadfailure.h"
 #include "platform/paths.h"
 
 static int changeInPercent(qint64 before, qint64 after)
@@ -43,7 +42,8 @@ QString ConvertLog::loadText(const QString &path)
     return platform::nativePath(path) + " : " + tr("loading");
 }
 
-QString ConvertLog::loadedText(const QString &path, const ConvertThread::MapInfo &info, int status)
+QString ConvertLog::loadedText(
+    const QString &path, const ConvertThread::MapInfo &info, int status, const QString &reason)
 {
     ++loaded;
     QString text = platform::nativePath(path);
@@ -51,8 +51,7 @@ QString ConvertLog::loadedText(const QString &path, const ConvertThread::MapInfo
         text += QString(" (%1)").arg(info.value("page"));
     if (status) {
         loadErrors.append(path);
-        const QString help = rareFormatText(path, status);
-        return text + " : " + (help.isEmpty() ? statusText(status) : help);
+        return text + " : " + (reason.isEmpty() ? statusText(status) : reason);
     }
     text += QString(" %1x%2x%3").arg(info.value("width")).arg(info.value("height")).arg(info.value("bpp"));
     return text + " : " + tr("loaded");
@@ -82,6 +81,14 @@ QString ConvertLog::stepFailedText(const QString &path, const QString &step)
 {
     stepErrors.append(path + " : " + step);
     return platform::nativePath(path) + " : " + step + " : " + tr("failed");
+}
+
+QString ConvertLog::passedOverText(const QStringList &films)
+{
+    QString text;
+    for (const QString &film : films)
+        text += platform::nativePath(film) + " : " + tr("passed over, it belongs to a photo") + '\n';
+    return text;
 }
 
 QString ConvertLog::infoText(const QString &path, const QString &text)

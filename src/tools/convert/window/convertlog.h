@@ -12,9 +12,10 @@ class ConvertLog {
 public:
     // Each answers the lines that the log gets, without the last line end. Empty: none.
     static QString loadText(const QString &path);
-    QString loadedText(const QString &path, const ConvertThread::MapInfo &info, int status);
+    QString loadedText(const QString &path, const ConvertThread::MapInfo &info, int status, const QString &reason);
     QString savedText(const QString &path, const ConvertThread::MapInfo &info, const ConvertOutcome &outcome);
     QString stepFailedText(const QString &path, const QString &step);
+    static QString passedOverText(const QStringList &films);
     static QString infoText(const QString &path, const QString &text);
     QString errorList() const;
     QString summary(int inputFiles, const ConvertThread::Counts &counts) const;

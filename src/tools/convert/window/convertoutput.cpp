@@ -277,8 +277,8 @@ bool ConvertOutput::askAboutOriginals(const ConvertSettings &settings)
     const QString changes = ConvertLog::changesText(settings);
     if (helper.settings().value(key).toString() != changes)
         AppSettings::instance()->showAgain &= ~uint(DlgMessage::BatchDeletesOriginals);
-    QStringList text(
-        settings.delOrg ? tr("The 'Delete original' option is enabled") : tr("The results replace their originals"));
+    QStringList text(settings.delOrg ? tr("The 'Delete original' option is enabled. Only the results stay.")
+                                     : tr("The results replace their originals."));
     if (!changes.isEmpty())
         text.append(changes);
     text.append(tr("Do you want to continue?"));

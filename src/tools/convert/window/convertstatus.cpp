@@ -1,6 +1,7 @@
 #include "tools/convert/window/convertstatus.h"
 
 #include "core/appsettings.h"
+#include "disk/sidefiles/shots.h"
 #include "platform/session.h"
 #include "platform/wholefile.h"
 #include "ui_convertstatus.h"
@@ -68,6 +69,7 @@ bool ConvertStatus::start(ConvertSettings settings, const ConvertRunOptions &run
     settings.originalsGoLater = deletesAfterDelivery;
     settings.delOrg = settings.delOrg && !delivery;
     useRecycleBin = settings.useRecycleBin;
+    const QStringList films = takeFilmsOfPictures(&settings.inputs);
     inputFiles = settings.inputs.size();
     inputs = QSet<QString>(settings.inputs.begin(), settings.inputs.end());
     changes = ConvertLog::changesText(settings);
@@ -88,6 +90,8 @@ bool ConvertStatus::start(ConvertSettings settings, const ConvertRunOptions &run
     thread.reset(new ConvertThread(settings, options.cores));
     watch();
     write(tr("Started at: ") + dateText() + '\n');
+    if (!films.isEmpty())
+        write(ConvertLog::passedOverText(films));
     emit started();
     emit titleChangeRequest(ConvertLog::tr("Batch convert"));
     thread->start();
@@ -173,9 +177,10 @@ void ConvertStatus::showProgress(const Progress &now)
         QString("%1% - %2 - ").arg(now.percent).arg(remainingTime) + ConvertLog::tr("Batch convert"));
 }
 
-void ConvertStatus::onLoaded(int, const QString &path, const ConvertThread::MapInfo &info, int status)
+void ConvertStatus::onLoaded(
+    int, const QString &path, const ConvertThread::MapInfo &info, int status, const QString &reason)
 {
-    write(log->loadedText(path, info, status));
+    write(log->loadedText(path, info, status, reason));
 }
 
 void ConvertStatus::onSaved(

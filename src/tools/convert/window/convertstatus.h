@@ -68,7 +68,8 @@ private:
     void write(const QString &text);
     void showReports();
     void showProgress(const Progress &now);
-    void onLoaded(int index, const QString &path, const ConvertThread::MapInfo &info, int status);
+    void onLoaded(
+        int index, const QString &path, const ConvertThread::MapInfo &info, int status, const QString &reason);
     void onSaved(int index, const QString &path, const ConvertThread::MapInfo &info, const ConvertOutcome &outcome);
     void onProgress(int percent, int remaining, int milliseconds);
     void onOverwriteQuestion(const QString &path);

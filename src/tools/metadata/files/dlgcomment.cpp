@@ -1,5 +1,6 @@
 #include "tools/metadata/files/dlgcomment.h"
 
+#include "core/knownformats.h"
 #include "core/mythumbsettings.h"
 #include "core/settingshelper.h"
 #include "core/textcodecs.h"
@@ -22,7 +23,8 @@ DlgComment::DlgComment(QWidget *parent)
         if (same) {
             ui->cbComment->setChecked(true);
             ui->cbDescription->setChecked(true);
-            ui->teDescription->setPlainText(ui->teComment->toPlainText());
+            if (ui->cbComment->isEnabled())
+                ui->teDescription->setPlainText(ui->teComment->toPlainText());
         }
         onUpdate();
     });
@@ -61,13 +63,24 @@ bool DlgComment::execForSelection(const SelectionSource &source)
 
 void DlgComment::onUpdate()
 {
-    const bool same = ui->cbUseSame->isChecked() && ui->cbComment->isChecked();
+    const bool withComment = ui->cbComment->isEnabled() && ui->cbComment->isChecked();
+    const bool same = ui->cbUseSame->isChecked() && withComment;
     if (same && ui->teComment->document()->isModified())
         ui->teDescription->setPlainText(ui->teComment->toPlainText());
     ui->teDescription->setEnabled(ui->cbDescription->isChecked() && !same);
-    const bool any = ui->cbComment->isChecked() || ui->cbDescription->isChecked();
+    const bool any = withComment || ui->cbDescription->isChecked();
     ui->pbWrite->setEnabled(any);
     ui->pbWriteAll->setEnabled(any);
+}
+
+// Where the disk has told nothing, the user may try.
+static bool mayHaveComment(const ItemSelection &shown, const ZovFileInfo &file)
+{
+    const ItemData *item = shown.isEmpty() ? nullptr : shown.itemData(0);
+    const bool isFolder = item && item->isDir();
+    return !isFolder
+        && (!file.wasRead() || file.formatIndex() == knownFormatIndex(KnownFormat::Jpeg)
+            || file.formatIndex() == knownFormatIndex(KnownFormat::Png));
 }
 
 void DlgComment::updateCurrent()
@@ -81,15 +94,17 @@ void DlgComment::updateCurrent()
     const auto description = askDisk([path] { return DescriptionFile().description(path); });
     if (!alive)
         return;
+    ui->cbComment->setEnabled(mayHaveComment(ui->photo->currentFile(), file));
     ui->teComment->setPlainText(comment);
     ui->teDescription->setPlainText(description.value_or(QString()));
+    onUpdate();
 }
 
 // Null leaves that text of the file as it is; an empty one removes it.
 static QString textOf(const QGroupBox *box, const QPlainTextEdit *edit)
 {
     const QString text = edit->toPlainText();
-    return !box->isChecked() ? QString() : text.isEmpty() ? QString("") : text;
+    return !box->isEnabled() || !box->isChecked() ? QString() : text.isEmpty() ? QString("") : text;
 }
 
 // What could not be written is named by the list.

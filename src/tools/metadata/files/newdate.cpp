@@ -21,7 +21,8 @@ FileDates readFileDates(const QString &path)
             = file.birthTime().isValid() ? wallClock(file.birthTime()) : dates[TimestampParams::FileModified];
     }
     ZovFileInfo info;
-    if (!ZOV::loadInfo(path, info, true))
+    // A film's own date stands in no EXIF data that could be written.
+    if (!ZOV::loadInfo(path, info, true) || info.content == ZovFileInfo::Media)
         return dates;
     dates[TimestampParams::ExifTaken] = exifDate(info.info.metadata, ZOV_EXIF_DATE_TAKEN);
     dates[TimestampParams::ExifDigitized] = exifDate(info.info.metadata, ZOV_EXIF_DATE_DIGITIZED);

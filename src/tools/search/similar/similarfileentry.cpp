@@ -14,7 +14,7 @@
 QString SimilarFileEntry::name(bool withExtension) const
 {
     const QString name = fileNameOfPath(path);
-    return withExtension ? name : name.left(name.indexOf('.'));
+    return withExtension ? name : name.left(name.lastIndexOf('.'));
 }
 
 static bool readChecksum(const QString &path, const std::atomic<bool> &stop, quint32 *crc)

@@ -26,7 +26,7 @@ struct SimilarFileEntry {
     {
     }
 
-    // The file name; without the extension it ends before its first dot.
+    // The file name; without the extension it ends before its last dot: "2015.07.14 Paris".
     QString name(bool withExtension) const;
     // What the method compares. Any thread.
     void computeSignature(SimilarMethod method, const ThumbLoadParams &params, const std::atomic<bool> &stop);

@@ -1,7 +1,9 @@
 #include "tools/search/similar/similarprocess.h"
 
 #include "core/extensions.h"
+#include "core/filetypemanager.h"
 #include "core/jobsettings.h"
+#include "core/knownformats.h"
 #include "core/pathparts.h"
 #include "disk/folderwalk.h"
 #include "disk/samecontent.h"
@@ -159,13 +161,23 @@ void SimilarProcess2::groupByKey(const SimilarFiles &files, const QVector<int> &
     }
 }
 
+// "a.png" and "a.jpg" are one picture, but "a.heic" has its film in "a.mov", its negative in "a.dng" and its edits in
+// "a.xmp". Those are doubles only of files with the same ending.
+static bool isDoubleAcrossEndings(const QString &path)
+{
+    return FileTypeManager::instance()->is(path, FileTypeManager::Image) && !isCameraRawFile(path);
+}
+
 void SimilarProcess2::groupByName()
 {
     const SimilarFiles files = collectAllEntries(items);
     QHash<QString, int> numbers;
     QVector<int> keys;
     for (const SimilarFile &file : files) {
-        const QString name = file->name(sameExtension).toLower();
+        // The slash keeps a picture's base name apart from whole names.
+        const QString name
+            = (!sameExtension && isDoubleAcrossEndings(file->path) ? file->name(false) + '/' : file->name(true))
+                  .toLower();
         const int next = numbers.size();
         const auto known = numbers.constFind(name);
         keys.append(known == numbers.constEnd() ? *numbers.insert(name, next) : *known);

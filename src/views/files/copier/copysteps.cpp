@@ -76,10 +76,17 @@ struct SourceExistsNode : ChainNode {
 
 struct OverwriteNode : ChainNode {
     using ChainNode::ChainNode;
+    bool arrive(bool replaces)
+    {
+        if (attempt.thread->beforeArrival && !request.isFolder)
+            attempt.thread->beforeArrival(source, destination, replaces);
+        return passOn();
+    }
+
     bool handle() override
     {
         if (!isNameTaken(destination))
-            return passOn();
+            return arrive(false);
         // Through a linked folder the two may be one file, which a move would then delete.
         const bool same = platform::samePath(source, destination);
         if (attempt.removeFailed && !same)
@@ -90,9 +97,7 @@ struct OverwriteNode : ChainNode {
             attempt.thread->noteSameFile(attempt.id);
             return true;
         }
-        if (attempt.thread->beforeReplacing && !request.isFolder)
-            attempt.thread->beforeReplacing(source, destination);
-        return passOn();
+        return arrive(true);
     }
 };
 

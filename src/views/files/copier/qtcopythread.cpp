@@ -364,8 +364,11 @@ void QtCopyThread::finishWithoutCopy(int id)
     emit started(id);
     for (int child : request.children)
         finishWithoutCopy(child);
-    if (!request.isFolder)
+    if (!request.isFolder) {
+        if (beforeArrival)
+            beforeArrival(request.destinationPath, request.destinationPath, false);
         emitProgress(id, QFileInfo(request.destinationPath).size());
+    }
     finishRequest(id, false);
 }
 

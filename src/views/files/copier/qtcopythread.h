@@ -40,7 +40,7 @@ public:
     void copierDestroyed();
     bool wasSameFile(int id);
     // Set before the first request
-    std::function<void(const QString &source, const QString &destination)> beforeReplacing;
+    QtFileCopier::Arrival beforeArrival;
 
     // For the steps, on the worker's thread
     void processRequest(int id);

@@ -88,9 +88,9 @@ void QtFileCopier::setLeader(int companion, int leader)
     worker->setLeader(companion, leader);
 }
 
-void QtFileCopier::setBeforeReplacing(const std::function<void(const QString &, const QString &)> &act)
+void QtFileCopier::setBeforeArrival(const Arrival &act)
 {
-    worker->beforeReplacing = act;
+    worker->beforeArrival = act;
 }
 
 static QFileInfoList entriesInCopyOrder(const QString &folder)

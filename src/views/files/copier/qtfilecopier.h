@@ -76,8 +76,10 @@ public:
     int move(const QString &sourceFile, const QString &destination, CopyFlags flags = 0);
     // Both are of one shot: an answer holds for all of it, and questions come before its first file, the leader, goes.
     void setLeader(int companion, int leader);
-    // Called on the worker's thread, once the user has agreed and before the other file goes.
-    void setBeforeReplacing(const std::function<void(const QString &source, const QString &destination)> &act);
+    // Called on the worker's thread for each file, before it replaces another one, to which the user has agreed, or
+    // gets a free name. What comes with its folder is there already: then `file` is the destination.
+    using Arrival = std::function<void(const QString &file, const QString &destination, bool replaces)>;
+    void setBeforeArrival(const Arrival &act);
     // What those would queue, for many files: a worker asks the disk for each, and submit() waits for nothing. The ids
     // begin with 0, that of a folder before those of what it holds. Any thread.
     static CopyRequests plan(const QString &source, const QString &destination, CopyFlags flags, bool isMove);

@@ -135,7 +135,19 @@ private slots:
             { "names/y/img_1.png", "2" },
             { "names/y/img_1.JPG", "3" },
             { "names/y/p.tar.gz", "4" },
-            { "names/x/p.gz", "5" },
+            { "names/x/p.tar.gz", "5" },
+            { "names/x/p.gz", "6" },
+            // A live photo, a raw photo with its JPEG and sidecar, and another day's photo of a careful user.
+            { "shots/IMG_2.HEIC", "1" },
+            { "shots/IMG_2.MOV", "2" },
+            { "shots/IMG_3.CR3", "3" },
+            { "shots/IMG_3.JPG", "4" },
+            { "shots/IMG_3.xmp", "5" },
+            { "shots/IMG_3", "6" },
+            { "shots/2015.07.14.jpg", "7" },
+            { "shots/2015.07.15.jpg", "8" },
+            { "shots/copy/IMG_2.MOV", "2" },
+            { "shots/copy/IMG_3.cr3", "3" },
         };
         for (const auto &file : files)
             QVERIFY(writeFile(folder.filePath(file.name), file.content));
@@ -169,11 +181,15 @@ private slots:
 
         QTest::newRow("names") << QStringList{ "names" } << names
                                << QStringList{ "names/y/img_1.png names/y/img_1.JPG names/x/IMG_1.JPG",
-                                      "names/y/p.tar.gz names/x/p.gz" };
+                                      "names/y/p.tar.gz names/x/p.tar.gz" };
+        QTest::newRow("names of shots") << QStringList{ "shots" } << names
+                                        << QStringList{ "shots/copy/IMG_2.MOV shots/IMG_2.MOV",
+                                               "shots/copy/IMG_3.cr3 shots/IMG_3.CR3" };
         options = names;
         options.sameExtension = true;
         QTest::newRow("whole names") << QStringList{ "names" } << options
-                                     << QStringList{ "names/y/img_1.JPG names/x/IMG_1.JPG" };
+                                     << QStringList{ "names/y/img_1.JPG names/x/IMG_1.JPG",
+                                            "names/y/p.tar.gz names/x/p.tar.gz" };
         options = names;
         options.ignored = "tar.gz  PNG";
         QTest::newRow("ignored") << QStringList{ "names" } << options

@@ -1,0 +1,15 @@
+// Whether a file whose name another one takes is another photo. Only then its marks, its description and its sidecars
+// go with it: two scans, or two versions of a picture, can't be told apart. Any thread.
+#pragma once
+
+#include <QDateTime>
+#include <QStringList>
+
+// By EXIF, as the camera's clock has shown it; invalid where the file has none.
+QDateTime dateTaken(const QString &path);
+
+// Both have a date taken, and no clock that was put right explains the difference.
+bool isAnotherPhoto(const QString &newcomer, const QString &replaced);
+
+// They may hold work, so they can be fetched back from the trash.
+void discardSidecars(const QStringList &paths);

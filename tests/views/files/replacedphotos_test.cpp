@@ -1,0 +1,243 @@
+// What becomes of the marks, the description and the sidecar of a file when another one comes to its name.
+#include "catalog/cdb.h"
+#include "core/pathparts.h"
+#include "disk/sidefiles/descriptionfile.h"
+#include "image/zovfrontend.h"
+#include "items/operations/exporttarget.h"
+#include "tests/items/model/modeltesting.h"
+#include "tests/support/dialogs.h"
+#include "tests/support/madefiles.h"
+#include "views/files/dlgfilereplace.h"
+#include "views/files/dropitems.h"
+#include "views/files/myfiledialog.h"
+#include "widgets/diskanswer.h"
+
+#include <QMessageBox>
+#include <QPushButton>
+
+class ReplacedPhotosTest : public ModelTestBase {
+    Q_OBJECT
+
+    // Without a date it is a scan. Answers what it holds.
+    QByteArray put(const QString &name, const QString &taken, int width) const
+    {
+        QImage image(width, 20, QImage::Format_RGB32);
+        image.fill(Qt::darkGreen);
+        const QDateTime date = QDateTime::fromString("2024-05-" + taken, "yyyy-MM-dd HH:mm:ss");
+        const QByteArray content = taken.isEmpty() ? testing::encoded(image, "JPG") : testing::datedPhoto(image, date);
+        QDir().mkpath(folderOfPath(folder + name));
+        return testing::writeFile(folder + name, content) ? content : QByteArray();
+    }
+
+    void setModified(const QString &name, const QDateTime &time) const
+    {
+        QFile file(folder + name);
+        QVERIFY(file.open(QIODevice::ReadWrite) && file.setFileTime(time, QFile::FileModificationTime));
+    }
+
+    // As a list does that shows it.
+    void mark(const QString &name) const
+    {
+        const QFileInfo file(folder + name);
+        ZovFileInfo info;
+        ZOV::loadInfo(file.filePath(), info, true);
+        CDB::instance()->storeFile(file.filePath(), file.lastModified(), file.size(), nullptr, info, 0);
+        CDB::instance()->setRating(file.filePath(), 5, file.size(), file.lastModified());
+    }
+
+    int stars(const QString &name) const
+    {
+        int rating = 0, label = 0;
+        CDB::instance()->getRatingColor(folder + name, rating, label);
+        return rating;
+    }
+
+    // The newcomer lies in "from", or beside it as "b.jpg". All come to "to/a.jpg".
+    static QStringList ways() { return { "copy", "paste", "move", "import", "rename", "save" }; }
+    static QString newcomer(const QString &way) { return way == "rename" ? "to/b.jpg" : "from/a.jpg"; }
+
+    void bring(const QString &way) const
+    {
+        const QString path = folder + newcomer(way), target = folder + "to/a.jpg";
+        const ItemSelection chosen = ItemSelection::fromPaths({ path });
+        QObject user;
+        testing::whenShown<DlgFileReplace>(
+            &user, [](DlgFileReplace *dialog) { dialog->findChild<QPushButton *>("pbReplace")->click(); });
+        if (way == "copy") {
+            MyFileDialog().copyFiles(chosen, folder + "to");
+        } else if (way == "paste") {
+            dropItemsIntoFolder(nullptr, chosen, folder + "to", DropCopies);
+        } else if (way == "move") {
+            MyFileDialog().moveFiles(chosen, folder + "to");
+        } else if (way == "import") {
+            QVector<MyFileDialog::Transfer> files{ { path, target } };
+            MyFileDialog().transferFiles(&files, true);
+            QVERIFY(MyFileDialog::deleteSources(files).isEmpty());
+        } else if (way == "rename") {
+            ItemModel model;
+            model.askBeforeReplacing = DlgFileReplace::askOnce;
+            model.openFolder(folder + "to/");
+            QVERIFY(model.renameRow(model.findRow("b.jpg"), "a.jpg"));
+            QCOMPARE(model.itemAt(model.findRow("a.jpg"))->rating(), stars("to/a.jpg"));
+        } else {
+            const auto replaced = askDisk([=] { return ExportTarget(path, target); });
+            QVERIFY(testing::writeFile(target, testing::readFile(path)));
+            replaced->forgetReplaced();
+        }
+    }
+
+private slots:
+    void init() { reset(); }
+
+    void onlyThoseOfAnotherPhotoGo_data()
+    {
+        QTest::addColumn<QString>("way");
+        QTest::addColumn<QString>("taken");
+        QTest::addColumn<QString>("takenBefore");
+        QTest::addColumn<bool>("areLost");
+        const struct {
+            const char *name, *taken, *takenBefore;
+            bool areLost;
+        } cases[] = {
+            { "scan over scan", "", "", false },
+            { "scan over photo", "", "01 10:00:00", false },
+            { "photo over scan", "01 10:00:00", "", false },
+            { "the same", "01 10:00:00", "01 10:00:00", false },
+            { "with its clock put right", "01 10:00:00", "02 11:30:00", false },
+            { "next of a burst", "01 10:00:01", "01 10:00:00", true },
+            { "of another day", "03 10:00:00", "01 10:00:00", true },
+        };
+        for (const QString &way : ways()) {
+            for (const auto &c : cases)
+                QTest::addRow("%s, %s", qPrintable(way), c.name) << way << c.taken << c.takenBefore << c.areLost;
+        }
+    }
+
+    void onlyThoseOfAnotherPhotoGo()
+    {
+        QFETCH(QString, way);
+        QFETCH(QString, taken);
+        QFETCH(QString, takenBefore);
+        QFETCH(bool, areLost);
+        put("to/a.jpg", takenBefore, 30);
+        mark("to/a.jpg");
+        DescriptionFile().setDescription(folder + "to/a.jpg", "At the lake");
+        testing::writeFile(folder + "to/a.xmp", "edits");
+        const QByteArray content = put(newcomer(way), taken, 40);
+        bring(way);
+        QCOMPARE(testing::readFile(folder + "to/a.jpg"), content);
+        QCOMPARE(stars("to/a.jpg"), areLost ? 0 : 5);
+        QCOMPARE(DescriptionFile().description(folder + "to/a.jpg"), areLost ? "" : "At the lake");
+        QCOMPARE(QFile::exists(folder + "to/a.xmp"), !areLost);
+    }
+
+    // Another program has moved the marked photo away. What comes to its name may be that photo or any other.
+    void marksOfAGonePhotoWaitForIt()
+    {
+        const QDateTime then(QDate(2024, 6, 1), QTime(12, 0, 1));
+        const struct {
+            const char *taken, *takenBefore;
+            int width, secondsLater, stars;
+        } cases[] = {
+            { "", "", 40, 0, 0 },                          // another scan
+            { "", "", 30, 3600, 0 },                       // and one of the same size
+            { "02 10:00:00", "01 10:00:00", 30, 1000, 0 }, // another photo
+            { "", "", 30, -1, 5 },                         // back from a memory card
+            { "01 10:00:00", "01 10:00:00", 50, 1000, 5 }, // changed meanwhile
+        };
+        for (const QString way : { "copy", "paste", "move", "import", "rename", "folder", "folder's new name" }) {
+            for (const auto &c : cases) {
+                reset();
+                const bool isFolder = way.startsWith("folder");
+                const QString name = isFolder ? "from/to/a.jpg" : newcomer(way);
+                put("to/a.jpg", c.takenBefore, 30);
+                setModified("to/a.jpg", then);
+                mark("to/a.jpg");
+                QVERIFY(QFile::remove(folder + "to/a.jpg"));
+                put(name, c.taken, c.width);
+                setModified(name, then.addSecs(c.secondsLater));
+                QVERIFY(!isFolder || QDir().rmdir(folder + "to"));
+                if (!isFolder) {
+                    bring(way);
+                } else if (way == "folder") {
+                    MyFileDialog().moveFiles(ItemSelection::fromPaths({ folder + "from/to" }), folder);
+                } else {
+                    QVERIFY(QDir().rename(folder + "from/to", folder + "new"));
+                    const auto model = opened();
+                    QVERIFY(model->renameRow(model->findRow("new"), "to"));
+                }
+                QVERIFY(QFile::exists(folder + "to/a.jpg"));
+                QVERIFY2(stars("to/a.jpg") == c.stars, qPrintable(way + ' ' + QString::number(&c - cases)));
+            }
+        }
+    }
+
+    void mergedFoldersKeepWhatMayBeTheirs()
+    {
+        for (const bool bringsDescriptions : { false, true }) {
+            reset();
+            for (const char *sub : { "from/sub/", "to/sub/" }) {
+                put(QString(sub) + "photo.jpg", *sub == 'f' ? "01 10:00:00" : "02 10:00:01", 30);
+                put(QString(sub) + "scan.jpg", "", *sub == 'f' ? 30 : 40);
+                put(QString(sub) + *sub + ".jpg", "", 30);
+            }
+            for (const char *name : { "photo.jpg", "scan.jpg", "t.jpg" }) {
+                DescriptionFile().setDescription(folder + "to/sub/" + name, "old");
+                mark(QString("to/sub/") + name);
+            }
+            if (bringsDescriptions)
+                DescriptionFile().setDescription(folder + "from/sub/f.jpg", "new");
+            QObject user;
+            testing::whileShown<QMessageBox>(&user, [](QMessageBox *box) {
+                for (QAbstractButton *button : box->buttons()) {
+                    if (button->text() == "Merge")
+                        button->click();
+                }
+            });
+            testing::whileShown<DlgFileReplace>(
+                &user, [](DlgFileReplace *dialog) { dialog->findChild<QPushButton *>("pbReplaceAll")->click(); });
+            MyFileDialog().copyFiles(ItemSelection::fromPaths({ folder + "from/sub" }), folder + "to");
+            QStringList found;
+            for (const char *name : { "photo.jpg", "scan.jpg", "t.jpg", "f.jpg" })
+                found.append(DescriptionFile().description(folder + "to/sub/" + name)
+                    + QString::number(stars(QString("to/sub/") + name)));
+            QCOMPARE(found.join(' '), bringsDescriptions ? "0 old5 old5 new0" : "0 old5 old5 0");
+        }
+    }
+
+    // Each file brings its own description. The file that holds them only replaces another when it was chosen alone.
+    void descriptionsOfOtherFilesStay()
+    {
+        for (const bool moves : { false, true }) {
+            reset();
+            make("from/a.jpg from/b.jpg to/a.jpg to/x.jpg");
+            DescriptionFile().setDescription(folder + "from/a.jpg", "new");
+            for (const char *name : { "to/a.jpg", "to/x.jpg" })
+                DescriptionFile().setDescription(folder + name, "old");
+            QStringList asked;
+            QObject user;
+            testing::whileShown<DlgFileReplace>(&user, [&](DlgFileReplace *dialog) {
+                asked.append(dialog->windowTitle());
+                dialog->findChild<QPushButton *>("pbReplaceAll")->click();
+            });
+            const ItemSelection all = ItemSelection::fromPaths(
+                { folder + "from/a.jpg", folder + "from/b.jpg", folder + "from/descript.ion" });
+            if (moves)
+                MyFileDialog().moveFiles(all, folder + "to");
+            else
+                MyFileDialog().copyFiles(all, folder + "to");
+            QCOMPARE(asked.size(), 1);
+            QCOMPARE(DescriptionFile().description(folder + "to/a.jpg"), "new");
+            QCOMPARE(DescriptionFile().description(folder + "to/x.jpg"), "old");
+            QCOMPARE(QFile::exists(folder + "from/descript.ion"), !moves);
+
+            testing::writeFile(folder + "from/descript.ion", "\"x.jpg\" alone\r\n");
+            MyFileDialog().copyFiles(ItemSelection::fromPaths({ folder + "from/descript.ion" }), folder + "to");
+            QCOMPARE(asked.size(), 2);
+            QCOMPARE(DescriptionFile().description(folder + "to/x.jpg"), "alone");
+        }
+    }
+};
+
+TEST_CLASS(ReplacedPhotosTest)
+#include "replacedphotos_test.moc"
