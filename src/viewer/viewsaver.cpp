@@ -442,7 +442,10 @@ ViewSaver::Target ViewSaver::chooseTarget(const Bitmap &bitmap, bool asCopy, boo
     const QString shown = window->currentFilename();
     const ExportedPicture picture
         = { QDir::isAbsolutePath(shown) ? shown : QString(), bitmap.zovBitmap(), lossesWhenLoaded };
-    target.replaced = chooseExportTarget(window, picture, suggested, target.format, asCopy);
+    const QString title = !asCopy ? QString()
+        : isForNewFile()          ? newFileText()
+                                  : QCoreApplication::translate("Misc", "Save a copy");
+    target.replaced = chooseExportTarget(window, picture, suggested, target.format, title);
     if (!target.replaced)
         return {};
     target.path = target.replaced->isSource ? shown : target.replaced->path;
