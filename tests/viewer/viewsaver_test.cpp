@@ -8,6 +8,7 @@
 #include "items/model/itemdata.h"
 #include "items/model/itemmodel.h"
 #include "items/operations/filewriters.h"
+#include "metadata/exiftool/exiftool.h"
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmpmetadata.h"
@@ -271,7 +272,7 @@ private slots:
         QVERIFY(writeFile(f.path("pages.tif"), tiff));
         QVERIFY(f.openTurned("pages.tif"));
         QVERIFY(!f.window->save());
-        QCOMPARE(f.user.seen, QStringList{ "Save a copy" });
+        QCOMPARE(f.user.seen, QStringList{ "\"pages.tif\" stays as it is. Save this page as a new file?" });
         QCOMPARE(readFile(f.path("pages.tif")), tiff);
 
         // Nor does the next page replace an edit unasked.
@@ -314,7 +315,9 @@ private slots:
             const QByteArray content = readFile(f.path(name));
             QVERIFY(f.openTurned(name));
             QVERIFY(!f.window->save());
-            QCOMPARE(f.user.seen, QStringList{ "Save a copy" });
+            QCOMPARE(f.user.seen,
+                QStringList{ QString("\"%1\" stays as it is. Save this picture as a new file?")
+                                 .arg(name == "book.cbz" ? f.shownName() : name) });
             QCOMPARE(readFile(f.path(name)), content);
         }
     }
@@ -333,8 +336,37 @@ private slots:
             labels.begin(), labels.end(), [](const QLabel *label) { return label->text().contains("is damaged"); }));
         f.window->onRotate90();
         QVERIFY(!f.window->save());
-        QCOMPARE(f.user.seen, QStringList{ "Save a copy" });
+        QCOMPARE(f.user.seen, QStringList{ "\"rescued.jpg\" stays as it is. Save this picture as a new file?" });
         QCOMPARE(readFile(f.path("rescued.jpg")), content.left(content.size() * 9 / 10));
+    }
+
+    void pagesAreEditedAsSharpAsOnPaper()
+    {
+        if (!zovGhostscriptAvailable())
+            QSKIP("no Ghostscript");
+        ViewerFixture f;
+        const int pdf = zovGetFormatIndexByName("pdf");
+        Bitmap letter = Bitmap::fromImage(quadrants(425, 550));
+        letter.setDpi(50, 50, false);
+        ZOV_SAVE_PARAMS params;
+        LoadOptions::instance()->saveSettings.toZovSaveOptionsEx(&params, pdf, letter.type(), 0);
+        void *writer = ZOV::beginMultiPage(f.path("a.pdf"), platform::WriteAs::newFile(), 2, &params);
+        for (int page = 0; page < 2; ++page)
+            QVERIFY(writer && !ZOV::addPage(writer, letter.zovBitmap(), &params));
+        QVERIFY(!zovMultiPageEnd(writer));
+        QVERIFY(f.open("a.pdf"));
+        QCOMPARE(f.shownSize(), QSize(612, 792));
+        f.trigger("cmd_pageNext");
+        QCOMPARE(f.window->bitmapView()->currentPage(), 1);
+        QCOMPARE(f.shownSize(), QSize(612, 792));
+        f.window->onRotate90();
+        QCOMPARE(f.shownSize(), QSize(3300, 2550));
+        QCOMPARE(f.window->bitmapView()->currentPage(), 1);
+        f.user.answers = QStringList{ "Don't Save" };
+        f.trigger("cmd_pagePrevious");
+        QCOMPARE(f.shownSize(), QSize(612, 792));
+        f.window->onRotate90();
+        QCOMPARE(f.shownSize(), QSize(3300, 2550));
     }
 
     void saveKeepsARatingWrittenMeanwhile()
@@ -527,6 +559,23 @@ private slots:
             QVERIFY(ZOV::orientationTag(turned.info.metadata) <= 1);
             QCOMPARE(XmpMetadata(turned.info.metadata).value("dc.description"), "second");
         }
+    }
+
+    void aCaptionLeavesAPhonesPhotoAsItIs()
+    {
+        if (!ExifTool::isInstalled())
+            QSKIP("ExifTool is not installed");
+        ViewerFixture f;
+        AppSettings::instance()->showAgain = ~0u;
+        const QString path = f.path("a.heic");
+        QVERIFY(QFile::copy(dataPath("read/heic/photo.heic"), path));
+        const QByteArray coded = readFile(path).right(100);
+        QVERIFY(f.open("a.heic"));
+        f.window->edits()->changeMetadata([](ZOV_METADATA_BLOCK **blocks) {
+            return applyXmpFields(blocks, { { "dc.description", "caption" } }, 0, MetadataUpdateOptions());
+        });
+        QVERIFY(f.window->save() && !f.window->isModified());
+        QVERIFY(readFile(path).contains(coded) && readFile(path).contains("caption"));
     }
 
     void aPoorerFileIsAskedAbout()

@@ -2,6 +2,7 @@
 #include "ui_dlgcreatemulti.h"
 
 #include "core/displaytext.h"
+#include "core/filenames.h"
 #include "core/formatlists.h"
 #include "core/pathparts.h"
 #include "core/settingshelper.h"
@@ -128,7 +129,7 @@ void DlgCreateMulti::runCreateMultiDialog(const QStringList &files)
     writeSettings();
 }
 
-bool DlgCreateMulti::loadEntries(QList<PageEntry> *entries)
+bool DlgCreateMulti::loadEntries(QList<PageEntry> *entries, int *reducedFiles)
 {
     const std::unique_ptr<LoadMultiPageProcess, LeaveThread> process(
         new LoadMultiPageProcess(*entries, ui->cbAllImages->isChecked()));
@@ -138,6 +139,8 @@ bool DlgCreateMulti::loadEntries(QList<PageEntry> *entries)
         || process->isCancelled())
         return false; // the list stays as it was
     *entries = process->pages;
+    if (reducedFiles)
+        *reducedFiles = process->reducedFiles;
     process->reportFailures(shown);
     return alive;
 }
@@ -145,10 +148,21 @@ bool DlgCreateMulti::loadEntries(QList<PageEntry> *entries)
 void DlgCreateMulti::loadFiles(const QStringList &files)
 {
     QList<PageEntry> entries;
+    int reducedFiles = 0;
     for (const QString &file : files)
         entries.append({ file });
-    if (!files.isEmpty() && loadEntries(&entries))
-        showEntries(model->entries() + entries);
+    if (files.isEmpty() || !loadEntries(&entries, &reducedFiles))
+        return;
+    showEntries(model->entries() + entries);
+    const QPointer<DlgCreateMulti> alive = this;
+    if (reducedFiles
+        && askUser(isVisible() ? this : parentWidget(), windowTitle(),
+               tr("%n file(s) have more than one page. Insert all pages?", nullptr, reducedFiles))
+            == QMessageBox::Yes
+        && alive) {
+        ui->cbAllImages->setChecked(true);
+        onAllPages(true);
+    }
 }
 
 void DlgCreateMulti::showEntries(const QList<PageEntry> &entries)
@@ -265,18 +279,20 @@ void DlgCreateMulti::onCreate()
 {
     if (!ui->wFolder->checkFolder())
         return;
-    const QString path = outputPath();
     struct Target {
         ExportTarget file;
         std::optional<uint> losses;
     };
     const QPointer<DlgCreateMulti> alive = this;
-    const auto target = askDisk([path, pages = model->entries(), format = formatIndex(), settings = saveSettings] {
-        QDir().mkpath(folderOfPath(path));
+    const auto target = askDisk([wanted = outputPath(), pages = model->entries(), format = formatIndex(),
+                                    settings = saveSettings] {
+        QDir().mkpath(folderOfPath(wanted));
+        const QString path = pathOnDisk(wanted);
         return Target{ ExportTarget(pages.value(0).picture.path, path), lossesOfSource(path, pages, format, settings) };
     });
     if (!target || !alive || (target->file.exists && !mayReplace(target->file, target->losses)))
         return;
+    const QString &path = target->file.path;
     const std::unique_ptr<CreateMultiPageProcess, LeaveThread> process(
         new CreateMultiPageProcess(model->entries(), path, target->file.as, formatIndex(), saveSettings));
     if (!execReaderWithProgress(process.get(), this, tr("Creating multipage file, please wait...")) || !alive)

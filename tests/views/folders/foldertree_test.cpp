@@ -7,6 +7,7 @@
 
 #include <QMessageBox>
 #include <QMimeData>
+#include <QStandardPaths>
 #include <QTimer>
 
 class FolderTreeTest : public ModelTestBase {
@@ -72,6 +73,31 @@ private slots:
         download.start(50);
         make("b/");
         QTRY_COMPARE(children(), "a b");
+    }
+
+    void theTopListsTheDesktop()
+    {
+        show("a/");
+        const QString desktop = QStandardPaths::writableLocation(QStandardPaths::DesktopLocation) + '/';
+        QStringList listed;
+        connect(tree.get(), &MyFolderView::changeFolder, this, [&](const QString &path) {
+            listed.append(path);
+            tree->setPathname(path); // as the window does
+        });
+        const QModelIndex top = model->index(0);
+        const auto click = [&](auto how) {
+            tree->scrollTo(top);
+            how(tree->viewport(), Qt::LeftButton, Qt::KeyboardModifiers(), tree->visualRect(top).center(), -1);
+        };
+        QVERIFY(QDir().mkpath(desktop));
+        click([](auto... a) { QTest::mouseClick(a...); });
+        QCOMPARE(listed, QStringList(desktop));
+        QCOMPARE(tree->currentIndex(), top);
+        QCOMPARE(tree->currentPathname(), desktop);
+        click([](auto... a) { QTest::mouseDClick(a...); });
+        QTRY_VERIFY(tree->isExpanded(top));
+        QCoreApplication::processEvents();
+        QVERIFY(tree->isExpanded(top));
     }
 
     void aLowerPaneKeepsTheFolderInSight()
