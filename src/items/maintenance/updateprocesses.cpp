@@ -10,6 +10,7 @@
 #include "items/operations/filewriters.h"
 #include "items/operations/itemprocess.h"
 #include "metadata/keywords.h"
+#include "metadata/writing/colorlabels.h"
 #include "metadata/writing/photometadata.h"
 #include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmpmetadata.h"
