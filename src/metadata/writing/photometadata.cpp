@@ -405,15 +405,18 @@ bool PhotoChange::storeSidecar(const std::function<std::unique_ptr<XmpPacket>()>
     return xmp::attempt(serialize) && (text.isEmpty() || writeSidecarOf(path, text, options));
 }
 
-// Many programs believe the sidecar first, and so do we.
+// Many programs believe the sidecar first, and so do we: some show only what stands there. One that others share isn't
+// split for what it lacks.
 bool PhotoChange::followInSidecar()
 {
     if (!isJoined)
         return sidecar.packet.trimmed().isEmpty();
+    const bool isRepetition = flags & (WriteRepeated | WriteSidecarOnly);
+    const bool takesAll = !isRepetition && !beginsSidecar() && !isSharedSidecar(path, sidecar, options);
     return storeSidecar([&] {
         auto packet = xmp::parse(sidecar.packet);
-        const bool isChanged
-            = xmp::carryChange(*xmp::parse(before.blocks), *xmp::parse(after.blocks), *packet, xmp::Carry::Repeated);
+        const bool isChanged = xmp::carryChange(*xmp::parse(before.blocks), *xmp::parse(after.blocks), *packet,
+            takesAll ? xmp::Carry::All : xmp::Carry::Repeated);
         return isChanged ? std::move(packet) : nullptr;
     });
 }

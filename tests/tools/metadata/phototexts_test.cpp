@@ -439,6 +439,37 @@ private slots:
         }
     }
 
+    // Raw developers and digiKam show nothing else.
+    void sidecarGetsWhatItLacks()
+    {
+        const QByteArray edits = packetOf("<darktable:xmp_version>5</darktable:xmp_version>");
+        reset();
+        makePicture("a.jpg", 32, 16);
+        QString photo = folder + "a.jpg";
+        QVERIFY(testing::writeFile(photo + ".xmp", edits));
+        QCOMPARE(writeMarks(photo, { { "xmp.Rating", 4 }, { colorLabelKey, 1 } }, options()), Written::Marks);
+        QCOMPARE(writeXmpValues(photo, { { "dc.title", "New" } }, XmpAlsoIptc), Written::Metadata);
+        const auto move = [](ZOV_METADATA_BLOCK **blocks) {
+            return applyXmpFields(blocks, { { "exif.GPSLatitude", "48,30.0N" } }, 0, options());
+        };
+        QVERIFY(changeMetadata(photo, move, options(), WriteRepeated));
+        const XmpMetadata beside(photo + ".xmp"), own(photo);
+        QCOMPARE(beside.value("xmp.Rating") + beside.value("dt.colorlabels") + beside.value("dc.title"), "40New");
+        QCOMPARE(beside.value("exif.GPSLatitude"), "");
+        QCOMPARE(own.value("xmp.Rating") + own.value("xmp.Label") + own.value("dc.title"), "4RedNew");
+
+        // That of the raw file isn't split for a first star.
+        reset();
+        makePicture("a.jpg", 32, 16);
+        photo = folder + "a.jpg";
+        QVERIFY(QFile::copy(originals.filePath("a.dng"), folder + "a.dng"));
+        QVERIFY(testing::writeFile(folder + "a.xmp", edits));
+        QCOMPARE(writeMarks(photo, { { "xmp.Rating", 4 } }, options()), Written::Marks);
+        QCOMPARE(writeXmpValues(folder + "a.dng", { { "photoshop.Headline", "New" } }, 0), Written::Metadata);
+        QVERIFY(!QFile::exists(photo + ".xmp"));
+        QCOMPARE(testing::readFile(folder + "a.xmp"), edits);
+    }
+
     void otherKeywordsOfTheSidecarStayThere()
     {
         reset();
