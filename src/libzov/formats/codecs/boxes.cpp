@@ -201,12 +201,10 @@ std::set<uint32_t> ZovHeifMeta::extraPictures() const
 static int countPictures(const ZovHeifMeta &meta)
 {
     constexpr std::string_view kinds[] = { "hvc1", "hev1", "av01", "jpeg", "grid", "iovl", "iden" };
-    std::set<uint32_t> parts;
+    std::set<uint32_t> parts = meta.tiles();
     for (const ZovHeifReference &reference : meta.references) {
         if (reference.type == "thmb" || reference.type == "auxl")
             parts.insert(reference.from);
-        else if (reference.type == "dimg")
-            parts.insert(reference.to.begin(), reference.to.end());
     }
     return int(std::count_if(meta.items.begin(), meta.items.end(), [&](const auto &item) {
         return std::count(std::begin(kinds), std::end(kinds), item.second.type) && !item.second.isHidden
