@@ -416,7 +416,7 @@ bool PhotoChange::followInSidecar()
     return storeSidecar([&] {
         auto packet = xmp::parse(sidecar.packet);
         const bool isChanged = xmp::carryChange(*xmp::parse(before.blocks), *xmp::parse(after.blocks), *packet,
-            takesAll ? xmp::Carry::All : xmp::Carry::Repeated);
+            takesAll ? xmp::Carry::AllButExif : xmp::Carry::Repeated);
         return isChanged ? std::move(packet) : nullptr;
     });
 }

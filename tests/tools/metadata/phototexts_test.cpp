@@ -448,14 +448,15 @@ private slots:
         QString photo = folder + "a.jpg";
         QVERIFY(testing::writeFile(photo + ".xmp", edits));
         QCOMPARE(writeMarks(photo, { { "xmp.Rating", 4 }, { colorLabelKey, 1 } }, options()), Written::Marks);
-        QCOMPARE(writeXmpValues(photo, { { "dc.title", "New" } }, XmpAlsoIptc), Written::Metadata);
+        const QVariantMap texts{ { "dc.title", "New" }, { "xmp.ModifyDate", "2020-01-02T03:04:05" } };
+        QCOMPARE(writeXmpValues(photo, texts, XmpAlsoIptc), Written::Metadata);
         const auto move = [](ZOV_METADATA_BLOCK **blocks) {
             return applyXmpFields(blocks, { { "exif.GPSLatitude", "48,30.0N" } }, 0, options());
         };
         QVERIFY(changeMetadata(photo, move, options(), WriteRepeated));
         const XmpMetadata beside(photo + ".xmp"), own(photo);
         QCOMPARE(beside.value("xmp.Rating") + beside.value("dt.colorlabels") + beside.value("dc.title"), "40New");
-        QCOMPARE(beside.value("exif.GPSLatitude"), "");
+        QCOMPARE(beside.value("exif.GPSLatitude") + beside.value("xmp.ModifyDate"), "");
         QCOMPARE(own.value("xmp.Rating") + own.value("xmp.Label") + own.value("dc.title"), "4RedNew");
 
         // That of the raw file isn't split for a first star.
