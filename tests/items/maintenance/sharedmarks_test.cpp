@@ -280,6 +280,13 @@ private slots:
                                              << "0/3/"
                                              << "-1/Approved///";
 
+        QTest::newRow("levels listed as words") << "file flat=Orte,Island,Vik paths=Orte|Island|Vik; read; toFiles"
+                                                << "0/0/Island,Orte,Vik"
+                                                << "//Orte,Island,Vik/Orte|Island|Vik/";
+        QTest::newRow("a level that isn't listed") << "file flat=Vik paths=Orte|Vik; read; tick Orte; toFiles"
+                                                   << "0/0/Orte,Vik"
+                                                   << "//Vik,Orte/Orte|Vik,Orte/";
+
         // The files into the catalog
         QTest::newRow("an edit without keywords") << "read; tick Pets; import"
                                                   << "0/0/Pets"
