@@ -5,6 +5,7 @@
 #include "items/categories/categorymanager.h"
 #include "items/operations/markwriter.h"
 #include "metadata/writing/xmpfields.h"
+#include "platform/volumes.h"
 #include "widgets/diskanswer.h"
 #include "widgets/notice.h"
 
@@ -82,13 +83,20 @@ void finishKeywordsInFiles(QObject *context)
     };
     const auto find = [] {
         QVector<Left> found;
+        if (!CDB::instance()->isConnected()) // and may be next time
+            return found;
         for (auto &journal : JobJournal::leftBehind(journalKind)) {
             Left left{ std::move(journal) };
             QDataStream(left.journal->content()) >> left.exportKeywords >> left.changes;
-            const auto isDone = [](KeywordChange &change) {
+            const auto isDone = [&left](KeywordChange &change) {
                 const QString path = catalogSettings().fromStoredPath(change.file.path);
                 change.file.entry.imageId = CDB::instance()->getImageId(path);
-                return change.file.entry.imageId <= 0 || !isInFile(change) || !QFileInfo::exists(path);
+                if (change.file.entry.imageId <= 0 || !isInFile(change))
+                    return true;
+                const bool exists = QFileInfo::exists(path);
+                if (!exists && platform::isVolumeAbsent(path))
+                    left.journal->leaveForNextStart();
+                return !exists;
             };
             left.changes.erase(
                 std::remove_if(left.changes.begin(), left.changes.end(), isDone), left.changes.end());

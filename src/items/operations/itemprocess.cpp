@@ -176,7 +176,7 @@ static QString failureText(QString &path)
     if (!QFileInfo(path).isWritable() || !QFileInfo(folderOfPath(path)).isWritable())
         return QCoreApplication::translate("ItemProcess", "These files or their folder are write-protected:");
     // Each is written anew beside the old one.
-    if (platform::freeBytes(folderOfPath(path)) < QFileInfo(path).size())
+    if (const qint64 free = platform::freeBytes(folderOfPath(path)); free >= 0 && free < QFileInfo(path).size())
         return QCoreApplication::translate("ItemProcess", "The disk is too full to change these files:");
     return QCoreApplication::translate("ItemProcess",
         "These files could not be changed. They are damaged, or their format has no place for such data, as that of most "

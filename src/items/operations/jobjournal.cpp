@@ -21,7 +21,8 @@ JobJournal::JobJournal(const QString &kind)
 
 JobJournal::~JobJournal()
 {
-    QFile::remove(path);
+    if (!stays)
+        QFile::remove(path);
 }
 
 void JobJournal::write(const QByteArray &content)

@@ -12,12 +12,14 @@ class JobJournal {
 public:
     // The kind begins the file's name.
     explicit JobJournal(const QString &kind);
-    ~JobJournal(); // the job is done
+    ~JobJournal(); // the job is done, or waits for the next start
     Q_DISABLE_COPY(JobJournal)
 
     // A full disk keeps nobody from working, but an old list must not be taken for the present one.
     void write(const QByteArray &content);
     QByteArray content() const;
+    // A part of the job can't be done now.
+    void leaveForNextStart() { stays = true; }
 
     // Those of instances that have gone
     static std::vector<std::unique_ptr<JobJournal>> leftBehind(const QString &kind);
@@ -27,4 +29,5 @@ private:
 
     QString path;
     std::unique_ptr<QLockFile> lock;
+    bool stays = false;
 };

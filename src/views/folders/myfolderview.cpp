@@ -45,13 +45,10 @@ MyFolderView::MyFolderView(QWidget *parent)
         folders, &MyDirModel::folderRenameFailed, this, [this] { warn(tr("The folder could not be renamed.")); },
         Qt::QueuedConnection);
     // Its row has no expander that would open it again.
-    connect(
-        this, &QTreeView::collapsed, this,
-        [this](const QModelIndex &index) {
-            if (isTop(index))
-                expandRoot();
-        },
-        Qt::QueuedConnection);
+    connect(this, &QTreeView::collapsed, this, [this](const QModelIndex &index) {
+        if (isTop(index))
+            QTimer::singleShot(0, this, &MyFolderView::expandRoot);
+    });
     // A view keeps its expanders until it is laid out anew.
     connect(folders, &MyDirModel::dataChanged, this, [this](const auto &, const auto &, const QVector<int> &roles) {
         if (roles.contains(Qt::DecorationRole))

@@ -208,6 +208,8 @@ private slots:
         part<QCheckBox>("cbOrgDate")->setChecked(true);
         part<QComboBox>("cbOverwrite")->setCurrentIndex(ConvertSettings::Rename);
         QCOMPARE(questionOfRun(), QString());
+        part<QCheckBox>("cbDelOrg")->setChecked(true);
+        QVERIFY(questionOfRun().contains("Only the results stay. " + changes + " Do you"));
     }
 
     void resultsDoNotGoWithExtractedFiles()

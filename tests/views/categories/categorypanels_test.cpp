@@ -409,21 +409,28 @@ private slots:
         MarkWriter::instance()->finish();
         MyThumbSettings::instance()->metadataOptions.exportKeywords = false; // the old answer holds
 
-        // As a program leaves it that was killed: "b.png" never had the keyword, and "gone.png" is no more.
+        // As a program leaves it that was killed: "b.png" never had the keyword, "gone.png" is no more, and the last
+        // one's drive is not there.
+        const QString absent = "/media/nobody/stick/a.png";
+        CDB::instance()->copyImage(path, absent);
         QVERIFY(QDir().mkpath(AppSettings::instance()->userDataFolder()));
         QByteArray list;
         QDataStream out(&list, QIODevice::WriteOnly);
-        out << true << quint32(3);
-        for (const char *name : { "a.png", "b.png", "gone.png" })
-            out << catalogSettings().toStoredPath(QFileInfo(path).path() + '/' + name) << QStringList("Animals|Dog")
-                << QStringList("Pets|Dog");
+        const QString folder = QFileInfo(path).path();
+        out << true << quint32(4);
+        for (const QString &file : { path, folder + "/b.png", folder + "/gone.png", absent })
+            out << catalogSettings().toStoredPath(file) << QStringList("Animals|Dog") << QStringList("Pets|Dog");
         const QString journal = AppSettings::instance()->userDataFolder() + "keywords-killed.dat";
         QVERIFY(testing::writeFile(journal, list));
         finishKeywordsInFiles(this);
-        QTRY_VERIFY(!QFile::exists(journal));
+        QTRY_COMPARE(XmpMetadata(path).values("lr.hierarchicalSubject"), QStringList("Pets|Dog"));
         MarkWriter::instance()->finish();
-        QCOMPARE(XmpMetadata(path).values("lr.hierarchicalSubject"), QStringList("Pets|Dog"));
-        QCOMPARE(XmpMetadata(QFileInfo(path).path() + "/b.png").values("lr.hierarchicalSubject"), QStringList());
+        QCOMPARE(XmpMetadata(folder + "/b.png").values("lr.hierarchicalSubject"), QStringList());
+        QTRY_VERIFY(!QFile::exists(journal + ".lock"));
+        QVERIFY(QFile::exists(journal));
+        CDB::instance()->deleteImage(absent);
+        finishKeywordsInFiles(this);
+        QTRY_VERIFY(!QFile::exists(journal));
     }
 
     // As merging does. Who deletes a category is asked, and Return leaves the files alone.

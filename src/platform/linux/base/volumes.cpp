@@ -154,7 +154,8 @@ bool platform::isVolumeAbsent(const QString &location)
 
 qint64 platform::freeBytes(const QString &path)
 {
-    return QStorageInfo(path).bytesAvailable();
+    const QStorageInfo disk(path);
+    return disk.bytesTotal() > 0 ? disk.bytesAvailable() : -1;
 }
 
 QVector<platform::Volume> platform::volumes()

@@ -272,19 +272,18 @@ static bool replacesOriginals(const ConvertSettings &settings)
 // "Don't ask again" holds as long as the same is done to them.
 bool ConvertOutput::askAboutOriginals(const ConvertSettings &settings)
 {
+    QStringList lines(settings.delOrg ? tr("The 'Delete original' option is enabled. Only the results stay.")
+                                      : tr("The results replace their originals."));
+    if (const QString changes = ConvertLog::changesText(settings); !changes.isEmpty())
+        lines.append(changes);
+    const QString text = lines.join("\n\n"), question = text + "\n\n" + tr("Do you want to continue?");
     const char key[] = "AgreedChanges";
     const SettingsHelper helper("Convert");
-    const QString changes = ConvertLog::changesText(settings);
-    if (helper.settings().value(key).toString() != changes)
+    if (helper.settings().value(key).toString() != text)
         AppSettings::instance()->showAgain &= ~uint(DlgMessage::BatchDeletesOriginals);
-    QStringList text(settings.delOrg ? tr("The 'Delete original' option is enabled. Only the results stay.")
-                                     : tr("The results replace their originals."));
-    if (!changes.isEmpty())
-        text.append(changes);
-    text.append(tr("Do you want to continue?"));
-    if (DlgMessage::confirm(this, QString(), text.join("\n\n"), DlgMessage::BatchDeletesOriginals) != QMessageBox::Ok)
+    if (DlgMessage::confirm(this, QString(), question, DlgMessage::BatchDeletesOriginals) != QMessageBox::Ok)
         return false;
-    helper.settings().setValue(key, changes);
+    helper.settings().setValue(key, text);
     return true;
 }
 
