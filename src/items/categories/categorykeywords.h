@@ -12,6 +12,8 @@ class QWidget;
 struct KeywordChange {
     CatalogFileEntry file;
     QStringList removed, added;
+    // Of a category that only gets another name: the former one and this. Faces may have it, too.
+    QStringList renamed = {};
 };
 
 // Where the user keeps categories out of his files, he is asked about those that have the keyword.
