@@ -1,7 +1,9 @@
 #include "core/filenames.h"
 
 #include "core/pathparts.h"
+#include "platform/entrynames.h"
 #include "platform/lastslash.h"
+#include "platform/paths.h"
 
 #include <QFileInfo>
 
@@ -11,13 +13,35 @@ bool isNameTaken(const QString &path)
     return info.exists() || info.isSymLink();
 }
 
+Spellings::Spellings(const QString &folder)
+{
+    for (const QString &name : platform::entryNames(folder))
+        names.insert(platform::foldedName(name), name);
+}
+
+QString Spellings::find(const QString &name) const
+{
+    const QString folded = platform::foldedName(name);
+    return names.contains(folded, name) ? name : names.value(folded);
+}
+
+QString pathOnDisk(const QString &path)
+{
+    const QString name = Spellings(folderOfPath(path)).find(fileNameOfPath(path));
+    return name.isEmpty() ? path : folderOfPath(path) + name;
+}
+
 QString numberedFileName(const QString &folder, const QString &baseName, const QString &extension)
 {
-    const QString stem = platform::withLastSlash(folder) + baseName;
-    QString path = stem + '.' + extension;
-    for (int number = 1; isNameTaken(path); ++number)
-        path = stem + '_' + QString::number(number) + '.' + extension;
-    return path;
+    QString stem = platform::withLastSlash(folder) + baseName;
+    // Most cameras write "IMG_1.JPG", which a raw photo's "IMG_1.jpg" would replace on a memory card.
+    const auto isTaken = [&] {
+        return isNameTaken(stem + '.' + extension) || isNameTaken(stem + '.' + extension.toUpper())
+            || isNameTaken(stem + '.' + extension.toLower());
+    };
+    for (int number = 1; isTaken(); ++number)
+        stem = platform::withLastSlash(folder) + baseName + '_' + QString::number(number);
+    return stem + '.' + extension;
 }
 
 QString uniqueOutputName(PathParts parts, const QString &suffix)

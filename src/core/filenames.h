@@ -1,6 +1,7 @@
 // Names for new files. Those of duplicates come from AppSettings::makeCopyName().
 #pragma once
 
+#include <QMultiHash>
 #include <QString>
 
 #include <functional>
@@ -9,6 +10,22 @@ struct PathParts;
 
 // Also true for a dangling link, which a new file would be written through.
 bool isNameTaken(const QString &path);
+
+// How a folder spells its names; it is listed once. On memory cards, Windows and Macs "a.jpg" and "a.JPG" are one file,
+// so a new one beside the other would cost a photo there.
+class Spellings {
+public:
+    explicit Spellings(const QString &folder);
+
+    // This very name, else one that differs only by case; empty when there is neither.
+    QString find(const QString &name) const;
+
+private:
+    QMultiHash<QString, QString> names; // by foldedName()
+};
+
+// The path under which the disk has a file of this name, by the same rule; else the path itself.
+QString pathOnDisk(const QString &path);
 
 // The first free path of "name.ext", "name_1.ext", "name_2.ext" ...
 QString numberedFileName(const QString &folder, const QString &baseName, const QString &extension);

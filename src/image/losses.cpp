@@ -171,7 +171,8 @@ QString Loss::names(uint losses)
         { Pages, Texts::tr("further pages or frames") },
         { Times, losses & Pages ? QString() : Texts::tr("how long each frame is shown") },
         { Pictures,
-            Texts::tr("further pictures (an HDR gain map, a depth map, a stereo pair, thermal data, a film or smaller versions)") },
+            Texts::tr("further pictures (an HDR gain map, a depth map, a stereo pair, thermal data, a film or smaller "
+                      "versions)") },
         { Channels, Texts::tr("additional channels or inks") },
         { Depth, Texts::tr("more than 8 bits per channel") },
         { ColorModel, Texts::tr("colors other than RGB") },

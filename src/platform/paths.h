@@ -22,6 +22,9 @@ bool samePath(const QString &a, const QString &b);
 // Stricter: one name, perhaps in two spellings. What is done to the one has been done to the other; a link is another.
 bool sameEntry(const QString &a, const QString &b);
 
+// The same for all spellings that a memory card, a share, Windows or a Mac takes for one name.
+QString foldedName(const QString &name);
+
 // The same for every name of one existing file; the second number is 0 when nothing is there.
 QPair<quint64, quint64> fileId(const QString &path);
 

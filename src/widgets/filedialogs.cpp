@@ -1,12 +1,13 @@
 #include "widgets/filedialogs.h"
 
+#include "core/filenames.h"
 #include "core/formatlists.h"
 #include "core/pathparts.h"
 #include "widgets/diskanswer.h"
+#include "widgets/notice.h"
 
 #include <QFileDialog>
 #include <QHeaderView>
-#include <QPointer>
 #include <QScreen>
 #include <QSplitter>
 #include <QTreeView>
@@ -42,21 +43,39 @@ QString chooseDirectory(QWidget *parent, const QString &startFolder)
     return lastChosen;
 }
 
-QString chooseSaveFile(QWidget *parent, const QString &title, const QString &startPath, const QString &suffix,
-    const std::function<bool(const QString &path)> &mayTake)
+QFileDialog *newSaveDialog(QWidget *parent, const QString &title, const QString &startPath, const QString &suffix)
 {
-    const QPointer<QFileDialog> dialog
-        = new QFileDialog(parent, title, answeringPlace(folderOfPath(startPath)), "*." + suffix);
+    auto *dialog = new QFileDialog(parent, title, answeringPlace(folderOfPath(startPath)), "*." + suffix);
     dialog->setAcceptMode(QFileDialog::AcceptSave);
     dialog->setDefaultSuffix(suffix);
-    dialog->setOption(QFileDialog::DontConfirmOverwrite, bool(mayTake));
+    dialog->setOption(QFileDialog::DontConfirmOverwrite);
     dialog->selectFile(fileNameOfPath(startPath));
-    QString path;
-    while (dialog && path.isEmpty() && dialog->exec() == QDialog::Accepted && dialog) {
-        path = dialog->selectedFiles().value(0);
-        if (mayTake && !mayTake(path))
-            path.clear();
+    return dialog;
+}
+
+QString choosePath(const QPointer<QFileDialog> &dialog)
+{
+    while (dialog && dialog->exec() == QDialog::Accepted && dialog) {
+        const auto path = askDisk([chosen = dialog->selectedFiles().value(0)] {
+            return QFileInfo(folderOfPath(chosen)).isDir() ? pathOnDisk(chosen) : QString();
+        });
+        if (!path || !dialog)
+            continue;
+        if (!path->isEmpty())
+            return *path;
+        showMessage(dialog->parentWidget(), dialog->windowTitle(),
+            QCoreApplication::translate("BrowserWindow", "This folder doesn't exist!"));
     }
+    return QString();
+}
+
+QString chooseSaveFile(QWidget *parent, const QString &title, const QString &startPath, const QString &suffix)
+{
+    const QPointer<QFileDialog> dialog = newSaveDialog(parent, title, startPath, suffix);
+    QString path;
+    do
+        path = choosePath(dialog);
+    while (!path.isEmpty() && !mayReplace(parent, title, path));
     delete dialog;
     return path;
 }

@@ -1,9 +1,8 @@
 // The program's file and folder choosers. Each answers nothing when it is cancelled.
 #pragma once
 
+#include <QPointer>
 #include <QStringList>
-
-#include <functional>
 
 class QFileDialog;
 class QWidget;
@@ -18,10 +17,13 @@ QStringList openImages(QWidget *parent, const QString &folder);
 // Without a start folder it opens where the last one ended.
 QString chooseDirectory(QWidget *parent, const QString &startFolder = QString());
 
-// The name gets the suffix before the user is asked about replacing a file. Who has more to ask about it than whether,
-// or else to do with the name, gives `mayTake`; false lets the user choose again.
-QString chooseSaveFile(QWidget *parent, const QString &title, const QString &startPath, const QString &suffix,
-    const std::function<bool(const QString &path)> &mayTake = {});
+// The name gets the suffix, and the user agrees before a file is replaced.
+QString chooseSaveFile(QWidget *parent, const QString &title, const QString &startPath, const QString &suffix);
+
+// For who has more to ask about a file that is there: shows the dialog, which doesn't ask itself, until it gives a path
+// in a folder that exists. A file whose name differs only by case is meant, in its own spelling.
+QFileDialog *newSaveDialog(QWidget *parent, const QString &title, const QString &startPath, const QString &suffix);
+QString choosePath(const QPointer<QFileDialog> &dialog);
 
 // At the toolkit's own widths the sizes and dates are cut. Does nothing to a dialog that the desktop shows.
 void makeRoomInFileDialog(QFileDialog *dialog);

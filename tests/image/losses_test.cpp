@@ -82,6 +82,10 @@ private slots:
             { "deep.png", encoded(picture.convertToFormat(QImage::Format_RGBA64), "PNG"), Loss::Depth },
             { "icon.ico", iconFile({ picture, picture.copy(0, 0, 2, 2) }), Loss::Pages },
             { "plain.tif", tiffWith({}), 0 },
+            { "lengths.tif", // old writers leave the length of the pixels out
+                tiffWith(
+                    { { 256, 300 }, { 257, 300 }, { 273, 126 }, { 278, 300 }, { 279, 0 } }, QByteArray(90000, 'x')),
+                0 },
             { "raw.erf", readFile(dataPath("libzov/formats/mosaic.dng")), Loss::RawData | Loss::Depth },
             { "thumbnail.tif", tiffWith({ { 254, 1 }, { 330, 12 } }), Loss::RawData | Loss::Unknown },
             { "layers.tif", tiffWith({ { 37724, 0 } }, title + "8BIMLayr" + QByteArray::fromHex("00000004 00010000")),

@@ -34,6 +34,8 @@ private:
         if (!dialog || qobject_cast<MyProgressThreadDialog *>(dialog) || dialog->property("answered").toBool())
             return;
         dialog->setProperty("answered", true);
+        // After a No to its question, a file dialog comes back.
+        connect(dialog, &QDialog::finished, dialog, [dialog] { dialog->setProperty("answered", false); });
         seen << dialog->windowTitle();
         if (before)
             before(dialog);

@@ -8,6 +8,7 @@
 #include "items/model/itemdata.h"
 #include "items/model/itemmodel.h"
 #include "items/operations/filewriters.h"
+#include "metadata/exiftool/exiftool.h"
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmpmetadata.h"
@@ -499,6 +500,23 @@ private slots:
             QVERIFY(ZOV::orientationTag(turned.info.metadata) <= 1);
             QCOMPARE(XmpMetadata(turned.info.metadata).value("dc.description"), "second");
         }
+    }
+
+    void aCaptionLeavesAPhonesPhotoAsItIs()
+    {
+        if (!ExifTool::isInstalled())
+            QSKIP("ExifTool is not installed");
+        ViewerFixture f;
+        AppSettings::instance()->showAgain = ~0u;
+        const QString path = f.path("a.heic");
+        QVERIFY(QFile::copy(dataPath("read/heic/photo.heic"), path));
+        const QByteArray coded = readFile(path).right(100);
+        QVERIFY(f.open("a.heic"));
+        f.window->edits()->changeMetadata([](ZOV_METADATA_BLOCK **blocks) {
+            return applyXmpFields(blocks, { { "dc.description", "caption" } }, 0, MetadataUpdateOptions());
+        });
+        QVERIFY(f.window->save() && !f.window->isModified());
+        QVERIFY(readFile(path).contains(coded) && readFile(path).contains("caption"));
     }
 
     void aPoorerFileIsAskedAbout()

@@ -187,11 +187,12 @@ void CompanionFinder::addNamedPictures(const QString &folder, Listing &listing)
     for (const QString &name : qAsConst(listing.byName)) {
         if (!hasExtension(name, { "xmp", "json" }) && !isPhoneEdit(name))
             continue;
-        const QString picture = pictureNamedBy(name, exists).toLower();
-        const bool isVersion = name.left(picture.size() + 3).remove(versionNumber()).toLower() == picture;
+        const QString picture = pictureNamedBy(name, exists);
+        const bool isVersion
+            = !name.left(picture.size() + 3).remove(versionNumber()).compare(picture, Qt::CaseInsensitive);
         if (picture.isEmpty() || (isVersion && !isOfVersion(folder + name, picture)))
             continue;
-        listing.byPicture.insert(picture, name);
+        listing.byPicture.insert(picture.toLower(), name);
         listing.pictures.insert(name, picture);
     }
 }
@@ -200,6 +201,12 @@ QString CompanionFinder::find(const QString &folder, const QString &name)
 {
     const QStringList spellings = listingOf(folder).byName.values(name.toLower());
     return spellings.contains(name) ? name : spellings.value(0);
+}
+
+bool CompanionFinder::isNamedAfterOther(const QString &folder, const QString &companion, const QString &fileName)
+{
+    const QString owner = listingOf(folder).pictures.value(companion, companion.left(fileName.size()));
+    return owner != fileName && !owner.compare(fileName, Qt::CaseInsensitive) && find(folder, owner) == owner;
 }
 
 QStringList CompanionFinder::companions(const QString &folder, const QString &fileName)
@@ -218,6 +225,8 @@ QStringList CompanionFinder::companions(const QString &folder, const QString &fi
     names.removeDuplicates();
     names.removeAll(QString());
     names.removeAll(fileName);
+    const auto isOthers = [&](const QString &name) { return isNamedAfterOther(folder, name, fileName); };
+    names.erase(std::remove_if(names.begin(), names.end(), isOthers), names.end());
     return names;
 }
 
@@ -235,6 +244,8 @@ QStringList CompanionFinder::followers(const QString &folder, const QString &fil
 QStringList CompanionFinder::backups(const QString &folder, const QString &fileName)
 {
     QStringList names{ find(folder, fileName + exifToolBackupEnding) };
+    if (isNamedAfterOther(folder, names.first(), fileName))
+        names.first().clear();
     const QString first = backupStem(fileName);
     for (QString stem = first; !stem.isEmpty(); stem = first + '_' + QString::number(names.size() - 1)) {
         // "a_1.lmbak.jpg" may also be the first one of "a_1.jpg".

@@ -48,6 +48,8 @@ class CompanionFinder {
 public:
     // The file's own spelling: this very name, else one that differs in case; empty when there is none.
     QString find(const QString &folder, const QString &name);
+    // "a.jpg.xmp" is that of "a.jpg" where there is one, and else also that of "a.JPG".
+    bool isNamedAfterOther(const QString &folder, const QString &companion, const QString &fileName);
     // The companions of a file that there are, each once.
     QStringList companions(const QString &folder, const QString &fileName);
     // Those that go along when the file is copied, moved or gets another name. The sidecars always do: they hold its
@@ -72,7 +74,7 @@ private:
     struct Listing {
         QMultiHash<QString, QString> byName, byBaseName; // both in lower case
         QMultiHash<QString, QString> byPicture;          // what names a picture; in lower case
-        QHash<QString, QString> pictures;                // the other way round
+        QHash<QString, QString> pictures;                // the other way round, as the side file spells them
     };
 
     const Listing &listingOf(const QString &folder);

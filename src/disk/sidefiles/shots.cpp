@@ -102,7 +102,8 @@ static int fit(const QString &name, const QString &baseName, const QString &pict
 {
     if (PathParts('/' + name).extension.isEmpty() || !mayJoin(name, shot))
         return 0;
-    return 1 + (shot.baseName() == baseName) + 2 * shot.names.contains(picture, Qt::CaseInsensitive);
+    return 1 + (shot.baseName() == baseName) + 2 * shot.names.contains(picture, Qt::CaseInsensitive)
+        + shot.names.contains(picture);
 }
 
 QVector<Shot> shotsOf(const QStringList &names)

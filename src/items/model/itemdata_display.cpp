@@ -72,10 +72,10 @@ void ItemData::fillTemplateData(TemplateData &data) const
     data.catalogImageId = catalogId;
     data.path = filePath();
     data.keepSlash = 1;
+    data.metadata = metadata();
     if (!ensureInfo())
         return;
     data.loadedImage = &imageInfo().info;
-    data.metadata = metadata();
     data.rawComment = imageInfo().info.comment;
 }
 

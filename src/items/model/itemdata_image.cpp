@@ -71,7 +71,8 @@ const ZovFileInfo &ItemData::imageInfo() const
 
 ZOV_METADATA_BLOCK *ItemData::metadata() const
 {
-    return ensureInfo() ? imageInfo().info.metadata : nullptr;
+    // A film has no size, but a date and a place.
+    return ensureInfo() || imageInfo().content == ZovFileInfo::Media ? imageInfo().info.metadata : nullptr;
 }
 
 int ItemData::formatIndex() const

@@ -135,7 +135,7 @@ Written writeTexts(const QString &path, const MetadataEdits &edits, bool keepDat
         edits.applyTo(blocks);
         return true;
     };
-    return rewriteFile(path, keepDates, [&] { return changeFile(path, change); });
+    return writeIntoFile(path, change, keepDates);
 }
 
 static QString commentOf(const QString &path, int codePage)

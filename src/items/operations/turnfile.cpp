@@ -11,7 +11,8 @@
 #include "image/sidecarplaces.h"
 #include "image/zovfileinfo.h"
 #include "image/zovfrontend.h"
-#include "metadata/writing/metadatatarget.h"
+#include "libzov/core/heicturn.h"
+#include "metadata/writing/photometadata.h"
 #include "platform/replacementfile.h"
 #include "widgets/dlgmessage.h"
 
@@ -27,7 +28,7 @@ struct Texts {
     Q_DECLARE_TR_FUNCTIONS(ItemProcess)
 };
 
-struct JpegEdit {
+struct LosslessEdit {
     QString title;
     bool movesPixels;
     // Writes the changed picture from the first path to the second, and answers a status.
@@ -46,10 +47,14 @@ TurnOptions::TurnOptions(bool backup)
 {
 }
 
+static bool isJpeg(const ZovFileInfo &file)
+{
+    return file.formatIndex() == knownFormatIndex(KnownFormat::Jpeg) && !(file.info.holds & ZOV_HOLDS_RAW);
+}
+
 static bool readJpegInformation(const QString &path, ZovFileInfo &file)
 {
-    return ZOV::readInfo(path, file) == ZOV_OK && file.formatIndex() == knownFormatIndex(KnownFormat::Jpeg)
-        && !(file.info.holds & ZOV_HOLDS_RAW);
+    return ZOV::readInfo(path, file) == ZOV_OK && isJpeg(file);
 }
 
 // The first backup is the original, and "a.jpg" shares its names with "a.JPG", so none takes another's place.
@@ -75,8 +80,8 @@ static platform::PendingFile::Result commitWithBackup(platform::ReplacementFile 
     }
 }
 
-static Written rewriteJpeg(
-    const QString &path, const ZOV_FILEINFO &info, const TurnOptions &options, Consent &consent, const JpegEdit &edit)
+static Written rewriteLosslessly(const QString &path, const ZOV_FILEINFO &info, const TurnOptions &options,
+    Consent &consent, const LosslessEdit &edit)
 {
     const QString question
         = Texts::tr("JPEG lossless operation will modify original file(s), and may remove some unused pixels "
@@ -162,7 +167,7 @@ Written cropLosslessly(const QString &path, const QRect &rect, const TurnOptions
         return area.isEmpty() ? ZOV_BAD_ARGUMENT : changeJpeg(path, file.info, consent, crop);
     };
     const Written done
-        = rewriteJpeg(path, file.info, options, consent, { Texts::tr("Lossless Crop"), true, write });
+        = rewriteLosslessly(path, file.info, options, consent, { Texts::tr("Lossless Crop"), true, write });
     if (done == Written::Picture) {
         // The crop begins at a whole block, up to 15 pixels before the area.
         QRect kept(QPoint(), ZOV::probeImageSize(path));
@@ -212,7 +217,7 @@ Written transformLosslessly(const QString &path, int code, const TurnOptions &op
         return changeJpeg(path, file.info, consent,
             [&](int dropping) { return zovJpegTransform(source, target, code, flags | dropping); });
     };
-    const Written done = rewriteJpeg(
+    const Written done = rewriteLosslessly(
         path, file.info, options, consent, { Texts::tr("Lossless Operation"), code != ZOV_JPEG_NONE, write });
     if (done == Written::Picture) {
         const bool fromShown = code == ZOV_JPEG_UPRIGHT || options.fromShown;
@@ -236,13 +241,48 @@ static bool turnExifOrientation(const QString &path, int angle, bool keepDates)
     return true;
 }
 
+static int orientationFor(int angle)
+{
+    return angle == 180 ? 3 : angle == 90 ? 6 : 8;
+}
+
+static bool canTurnHeic(const QString &path, const ZovFileInfo &file)
+{
+    return file.formatIndex() == knownFormatIndex(KnownFormat::Heic) && file.info.imageCount == 1
+        && !(file.info.flags & ZOV_INFO_DAMAGED) && !zovTurnHeic(QFile::encodeName(path).constData(), nullptr, 90);
+}
+
+static Written turnHeic(
+    const QString &path, int angle, const ZovFileInfo &file, const TurnOptions &options, Consent &consent)
+{
+    const auto write = [=](const char *source, const char *target) { return zovTurnHeic(source, target, angle); };
+    const Written done = rewriteLosslessly(path, file.info, options, consent, { {}, false, write });
+    if (done != Written::Picture)
+        return done;
+    const int orientation = ZOV::orientationTag(readEmbeddedMetadata(path).blocks);
+    const QSize size = ZOV::probeImageSize(path);
+    const auto follow = [&](ZOV_METADATA_BLOCK **blocks) {
+        ZOV::turnRegions(blocks, size, orientationFor(angle));
+        if (ZOV::xmpMentions(*blocks, "Orientation"))
+            ZOV::setOrientationTag(*blocks, orientation);
+        return true;
+    };
+    MetadataUpdateOptions places = MyThumbSettings::instance()->metadataOptions;
+    places.updateFlags = 0; // the file, and the sidecar where that repeats it
+    const KeptFileStamp stamp(path, options.keepDates);
+    if (!changeMetadata(path, follow, places, WriteAnyFormat | WriteRepeated | WriteNoBackup))
+        consent.warn(Texts::tr("The XMP data could not be changed"), path);
+    return done;
+}
+
 Written turnFile(const QString &path, int angle, const TurnOptions &options, Consent &consent)
 {
     const int code = angle == 180      ? ZOV_JPEG_ROTATE_180
         : angle == 270 || angle == -90 ? ZOV_JPEG_ROTATE_270
                                        : ZOV_JPEG_ROTATE_90;
     ZovFileInfo file;
-    const bool jpeg = (options.byOrientationTag || options.losslessly) && readJpegInformation(path, file);
+    const bool isRead = (options.byOrientationTag || options.losslessly) && ZOV::readInfo(path, file) == ZOV_OK;
+    const bool jpeg = isRead && isJpeg(file);
     if (jpeg && options.byOrientationTag) {
         if (consent.isRehearsal())
             return Written::Nothing;
@@ -251,6 +291,8 @@ Written turnFile(const QString &path, int angle, const TurnOptions &options, Con
     }
     if (jpeg && options.losslessly)
         return transformLosslessly(path, code, options, consent);
+    if (isRead && canTurnHeic(path, file))
+        return turnHeic(path, angle, file, options, consent);
     return turnBySaving(path, angle, options, consent);
 }
 
@@ -315,11 +357,6 @@ static ZOV_SAVE_PARAMS paramsToSaveAgain(const ZovFileInfo &file, int pixelType,
     return params;
 }
 
-static int orientationFor(int angle)
-{
-    return angle == 180 ? 3 : angle == 90 ? 6 : 8;
-}
-
 static bool saveRotated(const QString &path, int angle, const ZovFileInfo &file, const SaveSettings &settings)
 {
     LoadParams params;
@@ -363,8 +400,10 @@ Written turnBySaving(const QString &path, int angle, const TurnOptions &options,
         return Written::Nothing;
     }
     const int orientation = options.fromShown ? ZOV::orientationTag(file.info.metadata) : 1;
+    // Where the codec turns the picture, regions are those of the turned one.
+    const int stored = file.info.flags & ZOV_INFO_ORIENTATION_APPLIED ? 1 : orientation;
     const bool sidecarFollows = changePlacesInSidecar(path, [&](ZOV_METADATA_BLOCK **blocks) {
-        turnRegionsTwice(blocks, ZOV::probeImageSize(path), orientation, orientationFor(angle));
+        turnRegionsTwice(blocks, ZOV::probeImageSize(path), stored, orientationFor(angle));
         if (orientation > 1)
             ZOV::setOrientationTag(*blocks, 1);
     });

@@ -99,7 +99,8 @@ static QByteArray iptcRecordsOf(const ZOV_METADATA_BLOCK *blocks)
     return { reinterpret_cast<const char *>(records), records ? int(size) : 0 };
 }
 
-static bool writeWithExifTool(const QString &path, const EditedMetadata &metadata, bool withXmp, bool withIptc)
+static bool writeWithExifTool(
+    const QString &path, const EditedMetadata &metadata, bool withXmp, bool withIptc, int flags)
 {
     QTemporaryFile xmp, iptc;
     const auto argument = [](const char *group, QTemporaryFile &file, const QByteArray &data) {
@@ -116,7 +117,7 @@ static bool writeWithExifTool(const QString &path, const EditedMetadata &metadat
         arguments << argument("IPTC", iptc, iptcRecordsOf(metadata.blocks));
     if (arguments.contains(QString()))
         return false;
-    if (!AppSettings::instance()->lotherBackup)
+    if ((flags & WriteNoBackup) || !AppSettings::instance()->lotherBackup)
         arguments.prepend("-overwrite_original");
     const QByteArray reply = ExifTool::runArgs(path, arguments);
     return ExifTool::instance()->succeeded()
@@ -210,7 +211,7 @@ static bool storeInFile(
         return true;
     bool hasRoomForIptc = former.formatIndex != knownFormatIndex(KnownFormat::WebP);
     if (isCameraRawFile(path) || ((flags & WriteAnyFormat) && !storesMetadata(former.formatIndex))) {
-        if (!writeWithExifTool(path, now, withXmp, withIptc))
+        if (!writeWithExifTool(path, now, withXmp, withIptc, flags))
             return false;
         hasRoomForIptc = withIptc
             && ExifTool::instance()->run(path, { "-b", "-IPTC" }).isEmpty() == iptcRecordsOf(now.blocks).isEmpty();

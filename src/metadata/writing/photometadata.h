@@ -24,6 +24,7 @@ enum MetadataWriteFlag {
     WriteAlsoFile = 8,       // where the options want a sidecar; camera raw files are left alone then
     WriteAllowedBlocks = 16, // a file without IPTC or XMP data gets those that the options' exportFlags name
     WriteRepeated = 32,      // what repeats EXIF data: the file gets no more than it has, either
+    WriteNoBackup = 64,      // the original has been replaced already
 };
 
 // Lays the change over what the file holds and over what its sidecar repeats, or over the sidecar alone where the

@@ -29,13 +29,22 @@ static auto askListing(Question question)
     return answer;
 }
 
-static QString spellingOnDisk(const QString &folder, const QString &name)
+static bool isNamedAfterOther(const QString &folder, const QString &sidecar, const QString &picture)
 {
-    if (QFileInfo::exists(folder + name))
-        return name;
-    const QString found = askListing([&](CompanionFinder &finder) { return finder.find(folder, name); });
+    return !sidecar.startsWith(picture) && sidecar.startsWith(picture, Qt::CaseInsensitive)
+        && askListing([&](CompanionFinder &finder) { return finder.isNamedAfterOther(folder, sidecar, picture); });
+}
+
+// Where a sidecar of that stem, the picture's name with or without its extension, lies or would lie.
+static QString pathFor(const PathParts &picture, const QString &stem)
+{
+    const QString name = stem + ".xmp";
+    if (QFileInfo::exists(picture.folder + name))
+        return picture.folder + name;
+    const QString found = askListing([&](CompanionFinder &finder) { return finder.find(picture.folder, name); });
     noteSidecarName(found);
-    return found.isEmpty() ? name : found;
+    const bool isFree = found.isEmpty() || isNamedAfterOther(picture.folder, found, picture.fileName());
+    return picture.folder + (isFree ? name : found);
 }
 
 static bool ownsBaseName(const PathParts &file)
@@ -44,11 +53,11 @@ static bool ownsBaseName(const PathParts &file)
 }
 
 // Files that come from other systems may spell the name in another case.
-static QString findSpelling(const QString &folder, const QString &stem)
+static QString findSpelling(const PathParts &picture, const QString &stem)
 {
-    for (const QString &name : sidecarSpellings(folder, stem)) {
-        if (QFileInfo(folder + name).isFile())
-            return folder + name;
+    for (const QString &name : sidecarSpellings(picture.folder, stem)) {
+        if (QFileInfo(picture.folder + name).isFile() && !isNamedAfterOther(picture.folder, name, picture.fileName()))
+            return picture.folder + name;
     }
     return QString();
 }
@@ -81,8 +90,8 @@ Sidecar sidecarOf(const QString &picture, const MetadataUpdateOptions &options)
         const Sidecar found{ path, path.isEmpty() ? QByteArray() : readXmpSidecar(path) };
         return isSidecarOfAnother(found.packet, file.fileName(), options.sidecarPreserved) ? Sidecar() : found;
     };
-    const Sidecar own = read(findSpelling(file.folder, file.fileName()));
-    const Sidecar shared = read(findSpelling(file.folder, file.baseName));
+    const Sidecar own = read(findSpelling(file, file.fileName()));
+    const Sidecar shared = read(findSpelling(file, file.baseName));
     if (!own.exists() || !shared.exists())
         return own.exists() ? own : shared;
     // Of two, the one that the program writes.
@@ -101,10 +110,8 @@ QString xmpSidecarPath(const QString &picture, const MetadataUpdateOptions &opti
     if (const Sidecar present = sidecarOf(picture, options); present.exists()
         && (ownsName || isAddressed(present) || !fileNameOfPath(present.path).compare(ownName, Qt::CaseInsensitive)))
         return present.path;
-    const QString shared = file.folder + spellingOnDisk(file.folder, file.baseName + ".xmp");
-    return options.useFilenameXmp && ownsName && !QFileInfo::exists(shared)
-        ? shared
-        : file.folder + spellingOnDisk(file.folder, ownName);
+    const QString shared = pathFor(file, file.baseName);
+    return options.useFilenameXmp && ownsName && !QFileInfo::exists(shared) ? shared : pathFor(file, file.fileName());
 }
 
 static QByteArray changedPacket(const QByteArray &packet, const std::function<void(platform::XmpPacket &)> &change)

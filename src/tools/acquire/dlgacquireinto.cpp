@@ -3,6 +3,7 @@
 
 #include "core/filenames.h"
 #include "core/formatlists.h"
+#include "core/pathparts.h"
 #include "core/settingshelper.h"
 #include "image/bitmap.h"
 #include "image/loadoptions.h"
@@ -90,11 +91,14 @@ QString DlgAcquireInto::pathOf(int number, const QString &folder) const
 // when the dialog has gone meanwhile.
 std::optional<ExportTarget> DlgAcquireInto::targetFor(const QString &folder, int *number)
 {
-    QString path = pathOf(*number, folder);
-    const auto look = [&] { return askDisk([path] { return ExportTarget({}, path); }); };
-    if (isNameTaken(path) && ui->cbAsk->isChecked()) {
-        const QPointer<DlgAcquireInto> alive = this;
-        const auto target = look();
+    const QPointer<DlgAcquireInto> alive = this;
+    const auto names = askDisk([folder] { return Spellings(folder); });
+    if (!names || !alive)
+        return {};
+    const auto taken = [&] { return names->find(fileNameOfPath(pathOf(*number, folder))); };
+    const auto look = [](const QString &path) { return askDisk([path] { return ExportTarget({}, path); }); };
+    if (const QString name = taken(); !name.isEmpty() && ui->cbAsk->isChecked()) {
+        const auto target = look(platform::withLastSlash(folder) + name);
         if (!target || !alive)
             return {};
         ZOV_SAVE_PARAMS params;
@@ -111,9 +115,9 @@ std::optional<ExportTarget> DlgAcquireInto::targetFor(const QString &folder, int
         if (replaces)
             return target;
     }
-    while (isNameTaken(path))
-        path = pathOf(++*number, folder);
-    return look();
+    while (!taken().isEmpty())
+        ++*number;
+    return look(pathOf(*number, folder));
 }
 
 void DlgAcquireInto::savePage(const Bitmap &page)

@@ -2,6 +2,7 @@
 #include "ui_dlgcreatemulti.h"
 
 #include "core/displaytext.h"
+#include "core/filenames.h"
 #include "core/formatlists.h"
 #include "core/pathparts.h"
 #include "core/settingshelper.h"
@@ -265,18 +266,20 @@ void DlgCreateMulti::onCreate()
 {
     if (!ui->wFolder->checkFolder())
         return;
-    const QString path = outputPath();
     struct Target {
         ExportTarget file;
         std::optional<uint> losses;
     };
     const QPointer<DlgCreateMulti> alive = this;
-    const auto target = askDisk([path, pages = model->entries(), format = formatIndex(), settings = saveSettings] {
-        QDir().mkpath(folderOfPath(path));
+    const auto target = askDisk([wanted = outputPath(), pages = model->entries(), format = formatIndex(),
+                                    settings = saveSettings] {
+        QDir().mkpath(folderOfPath(wanted));
+        const QString path = pathOnDisk(wanted);
         return Target{ ExportTarget(pages.value(0).picture.path, path), lossesOfSource(path, pages, format, settings) };
     });
     if (!target || !alive || (target->file.exists && !mayReplace(target->file, target->losses)))
         return;
+    const QString &path = target->file.path;
     const std::unique_ptr<CreateMultiPageProcess, LeaveThread> process(
         new CreateMultiPageProcess(model->entries(), path, target->file.as, formatIndex(), saveSettings));
     if (!execReaderWithProgress(process.get(), this, tr("Creating multipage file, please wait...")) || !alive)

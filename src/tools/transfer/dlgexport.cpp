@@ -12,13 +12,13 @@
 #include "image/pictureload.h"
 #include "image/zovfrontend.h"
 #include "items/model/temporaryfilelist.h"
-#include "items/operations/exporttarget.h"
 #include "platform/filecopy.h"
 #include "platform/paths.h"
 #include "tools/adjust/dlgpalette.h"
 #include "ui_dlgexport.h"
 #include "views/edit/bitmapviewprocess.h"
 #include "views/files/options/panels/writepanels.h"
+#include "views/files/savefiledialog.h"
 #include "views/picture/linkedviews.h"
 #include "views/picture/mybitmapview.h"
 #include "widgets/diskanswer.h"
@@ -28,7 +28,6 @@
 #include "widgets/notice.h"
 
 #include <QMessageBox>
-#include <QPointer>
 #include <QProgressBar>
 #include <QScopedValueRollback>
 #include <QtConcurrentRun>
@@ -376,32 +375,25 @@ QString DlgExport::suggestedPath(const QString &extension) const
         : settings->saveFolder + fileNameOfPath(name);
 }
 
-bool DlgExport::mayReplace(const ExportTarget &target)
-{
-    const uint losses = target.losses(ui->spreview->view()->bitmap().zovBitmap(), exportParams(recipe()), lossesOfFile);
-    return confirmWarning(this, windowTitle(), target.question(losses));
-}
-
 void DlgExport::onSave()
 {
     const QString extension = zovGetFormatDefaultExtension(currentFormat());
     const QPointer<DlgExport> alive = this;
-    std::optional<ExportTarget> target;
-    const QString path
-        = chooseSaveFile(this, tr("Save File"), suggestedPath(extension), extension, [&](const QString &chosen) {
-              target = askDisk([source = fileName, chosen] { return ExportTarget(source, chosen); });
-              return target && alive && (!target->exists || mayReplace(*target));
-          });
-    if (!alive || path.isEmpty())
+    const QPointer<QFileDialog> dialog = newSaveDialog(this, tr("Save File"), suggestedPath(extension), extension);
+    const auto target = chooseExportTarget(dialog, fileName, [this](const ExportTarget &file) {
+        return file.losses(ui->spreview->view()->bitmap().zovBitmap(), exportParams(recipe()), lossesOfFile);
+    });
+    delete dialog;
+    if (!alive || !target)
         return;
     if (!ViewSettings::instance()->saveUseOrg)
-        ViewSettings::instance()->saveFolder = folderOfPath(path);
+        ViewSettings::instance()->saveFolder = folderOfPath(target->path);
     bool written = finishPreview();
     if (!alive || job->stop)
         return;
     if (written)
         runLongWork(tr("Saving image..."),
-            [&, from = job->path](LongWork &) { written = platform::copyFile(from, path, target->as); });
+            [&, from = job->path](LongWork &) { written = platform::copyFile(from, target->path, target->as); });
     if (!alive)
         return;
     if (!written) {
@@ -409,7 +401,7 @@ void DlgExport::onSave()
         return;
     }
     target->forgetReplaced();
-    targetPath = target->isSource ? fileName : path;
+    targetPath = target->isSource ? fileName : target->path;
     accept();
 }
 

@@ -11,7 +11,6 @@
 #include <memory>
 
 class DlgWriteSettingsPanel;
-class ExportTarget;
 class QProgressBar;
 class QSettings;
 
@@ -52,7 +51,6 @@ private:
     void onTransparency();
     void onSave();
     QString suggestedPath(const QString &extension) const;
-    bool mayReplace(const ExportTarget &target);
 
     const std::unique_ptr<Ui::DlgExportClass> ui;
     QString fileName;

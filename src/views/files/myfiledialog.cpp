@@ -252,7 +252,8 @@ void MyFileDialog::transferFiles(QVector<Transfer> *files, bool move)
             // What a link leads to stays where it is.
             const bool goes = move && !file.stays && !QFileInfo(file.source).isSymLink();
             const int flags = QtFileCopier::FollowLinks | (goes ? int(QtFileCopier::SourceWillGo) : 0);
-            plan.files.append({ i, QtFileCopier::plan(file.source, file.target, flags, false), move, -1, false });
+            const CopyRequests request = QtFileCopier::plan(file.source, file.target, flags, false);
+            plan.files.append({ i, plan.spelledAsOnDisk(request), move, -1, false });
         }
     });
     run();
@@ -391,7 +392,7 @@ void MyFileDialog::Plan::add(int place, const QString &path, const QString &targ
 
     const bool inFamily = family >= 0 && !isFolder;
     const int flags = move && inFamily ? int(QtFileCopier::SourceWillGo) : 0;
-    const CopyRequests tree = QtFileCopier::plan(path, destination, flags, move && !inFamily);
+    const CopyRequests tree = spelledAsOnDisk(QtFileCopier::plan(path, destination, flags, move && !inFamily));
     // Among other files it is only a by-product, and each of them brings its own description.
     const bool describes = fileNameOfPath(path).compare(descriptionFileName, Qt::CaseInsensitive) == 0;
     if (describes && !isAlone && isNameTaken(tree.first().destinationPath))
@@ -405,26 +406,24 @@ void MyFileDialog::Plan::add(int place, const QString &path, const QString &targ
 }
 
 // On a memory card "A.JPG" takes the place of "a.jpg". It gets that spelling, so that the catalog goes on knowing it.
-void MyFileDialog::Plan::spellAsOnDisk()
+CopyRequests MyFileDialog::Plan::spelledAsOnDisk(CopyRequests tree)
 {
-    QHash<QString, QMultiHash<QString, QString>> namesIn; // by folder, then in lower case
-    for (File &file : files) {
-        QHash<QString, QString> folders; // in the spelling of the source
-        for (CopyRequest &request : file.requests) {
-            const QString planned = request.destinationPath, name = fileNameOfPath(planned), key = name.toLower();
-            const QString folder = folders.value(folderOfPath(planned), folderOfPath(planned));
-            if (!namesIn.contains(folder)) {
-                QMultiHash<QString, QString> &names = namesIn[folder];
-                for (const QString &entry : platform::entryNames(folder))
-                    names.insert(entry.toLower(), entry);
-            }
-            const QMultiHash<QString, QString> &names = *namesIn.constFind(folder);
-            const bool isSpelledSo = !names.contains(key) || names.contains(key, name) || !isNameTaken(folder + name);
-            request.destinationPath = folder + (isSpelledSo ? name : names.value(key));
-            if (request.isFolder)
-                folders.insert(planned + '/', request.destinationPath + '/');
+    QHash<QString, QString> folders; // in the spelling of the source
+    for (CopyRequest &request : tree) {
+        const QString planned = request.destinationPath, name = fileNameOfPath(planned), key = name.toLower();
+        const QString folder = folders.value(folderOfPath(planned), folderOfPath(planned));
+        if (!namesIn.contains(folder)) {
+            QMultiHash<QString, QString> &names = namesIn[folder];
+            for (const QString &entry : platform::entryNames(folder))
+                names.insert(entry.toLower(), entry);
         }
+        const QMultiHash<QString, QString> &names = *namesIn.constFind(folder);
+        const bool isSpelledSo = !names.contains(key) || names.contains(key, name) || !isNameTaken(folder + name);
+        request.destinationPath = folder + (isSpelledSo ? name : names.value(key));
+        if (request.isFolder)
+            folders.insert(planned + '/', request.destinationPath + '/');
     }
+    return tree;
 }
 
 QVector<MyFileDialog::Request> MyFileDialog::requestsFor(const ItemSelection &selection)
@@ -444,7 +443,6 @@ QVector<int> MyFileDialog::queue(
         Plan plan;
         plan.isAlone = isAlone;
         makePlan(plan, work);
-        plan.spellAsOnDisk();
         CatalogPathFilter filter;
         for (const Plan::File &file : qAsConst(plan.files)) {
             for (const CopyRequest &request : file.requests) {

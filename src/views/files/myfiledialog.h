@@ -82,12 +82,13 @@ private:
         };
 
         void add(int place, const QString &path, const QString &target, bool move, int family = -1);
-        void spellAsOnDisk();
+        CopyRequests spelledAsOnDisk(CopyRequests tree);
 
         bool isAlone = false; // only one was chosen
         QVector<File> files;
         int familyCount = 0;
         QHash<QString, bool> catalogFolders; // by target folder: whether the catalog takes what lies there
+        QHash<QString, QMultiHash<QString, QString>> namesIn; // by target folder, then in lower case
         std::shared_ptr<DescriptionCarrier> descriptions = std::make_shared<DescriptionCarrier>();
     };
 

@@ -34,9 +34,10 @@ SaveFileDialog::SaveFileDialog(QWidget *parent, const QString &suggestedPath, in
     : QFileDialog(parent, QString(), answeringPlace(folderOfPath(suggestedPath)))
     , classic(AppSettings::instance()->classicSaveDialog)
 {
-    // The desktop's own dialog has no room for a button, and asks about overwriting before the name is complete.
+    // The desktop's own dialog has no room for a button.
     setOption(DontUseNativeDialog);
     setAcceptMode(AcceptSave);
+    setOption(DontConfirmOverwrite);
     setSidebarUrls(withUsualPlaces(sidebarUrls()));
     fillFormats();
     selectFormat(formatIndex);
@@ -139,11 +140,24 @@ void SaveFileDialog::accept()
         selectFile(complete);
         // selectFile() leaves the field alone while it has the focus.
         findChild<QLineEdit *>("fileNameEdit")->setText(directory().relativeFilePath(complete));
-        const QPointer<SaveFileDialog> alive = this;
-        if (mayReplace && (!mayReplace(complete) || !alive))
-            return;
     }
     QFileDialog::accept();
+}
+
+std::optional<ExportTarget> chooseExportTarget(const QPointer<QFileDialog> &dialog, const QString &source,
+    const std::function<uint(const ExportTarget &target)> &losses)
+{
+    std::optional<ExportTarget> target;
+    for (QString path; !target && !(path = choosePath(dialog)).isEmpty();) {
+        target = askDisk([source, path] { return ExportTarget(source, path); });
+        const auto mayReplace = [&] {
+            return dialog
+                && confirmWarning(dialog->parentWidget(), dialog->windowTitle(), target->question(losses(*target)));
+        };
+        if (target && target->exists && !mayReplace())
+            target.reset();
+    }
+    return target;
 }
 
 std::optional<ExportTarget> chooseExportTarget(
@@ -152,23 +166,18 @@ std::optional<ExportTarget> chooseExportTarget(
     const QPointer<SaveFileDialog> dialog = new SaveFileDialog(parent, suggestedPath, formatIndex);
     dialog->setWindowTitle(
         saveCopy ? QCoreApplication::translate("Misc", "Save a copy") : QCoreApplication::translate("Misc", "Save as"));
-    dialog->setOption(QFileDialog::DontConfirmOverwrite);
-    std::optional<ExportTarget> target;
-    dialog->mayReplace = [&](const QString &path) {
-        target = askDisk([source = picture.source, path] { return ExportTarget(source, path); });
-        if (!target || !dialog || !target->exists)
-            return bool(target);
+    const auto target = chooseExportTarget(dialog.data(), picture.source, [&](const ExportTarget &file) {
         ZOV_SAVE_PARAMS params;
         LoadOptions::instance()->saveSettings.toZovSaveOptionsEx(
             &params, dialog->selectedFormat(), picture.bitmap->type, 0);
-        const uint losses = target->losses(picture.bitmap, params, picture.knownLosses) & ~uint(Loss::Quality);
-        return confirmWarning(dialog, dialog->windowTitle(), target->question(losses));
-    };
-    const bool chosen = dialog->exec() == QDialog::Accepted && dialog;
-    if (chosen)
+        return file.losses(picture.bitmap, params, picture.knownLosses) & ~uint(Loss::Quality);
+    });
+    if (!dialog)
+        return {};
+    if (target)
         formatIndex = dialog->selectedFormat();
     delete dialog;
-    return chosen ? target : std::nullopt;
+    return target;
 }
 
 #include "moc_savefiledialog.cpp"

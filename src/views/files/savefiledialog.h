@@ -1,11 +1,12 @@
-// The dialog behind chooseExportTarget(). It gives the name its extension before it asks about
-// overwriting, so that the question is about the file that will be written.
+// Where a picture is to be saved. The name has its extension before anybody asks about overwriting, so that the
+// question is about the file that will be written.
 #pragma once
 
 #include "core/formatlists.h"
 #include "items/operations/exporttarget.h"
 
 #include <QFileDialog>
+#include <QPointer>
 
 #include <functional>
 #include <optional>
@@ -18,9 +19,6 @@ public:
 
     int selectedFormat() const;
     void accept() override;
-
-    // Asked about a file that is there, in place of Qt's own question.
-    std::function<bool(const QString &path)> mayReplace;
 
 private:
     void fillFormats();
@@ -42,3 +40,7 @@ struct ExportedPicture {
 // Asks for a name and a format. The user has agreed to what goes with the file if it exists. Nothing on Cancel.
 std::optional<ExportTarget> chooseExportTarget(QWidget *parent, const ExportedPicture &picture,
     const QString &suggestedPath, int &formatIndex, bool saveCopy = false);
+
+// The same with a dialog of the caller's, who also tells what the file there would lose.
+std::optional<ExportTarget> chooseExportTarget(const QPointer<QFileDialog> &dialog, const QString &source,
+    const std::function<uint(const ExportTarget &target)> &losses);

@@ -150,6 +150,9 @@ ZOV_METADATA_BLOCK *PreviewInfo::currentMetadata(bool fromFileInfo) const
     if (pendingInfo && !viewerView)
         return pendingInfo->info.metadata;
     const ZOV_BITMAP *image = currentImage();
+    const ItemData *item = currentItem();
+    if (!image && item && item->imageInfo().content == ZovFileInfo::Media)
+        return item->metadata();
     if (!image)
         return nullptr;
     ZOV_METADATA_BLOCK *ofFile = currentFileInfo().info.metadata;

@@ -30,6 +30,7 @@ private slots:
             { "a.jpg a.jpg.png", "a.jpg | a.jpg.png" },
             // Two photos, or one whose parts are spelled differently.
             { "A.jpg a.jpg a.xmp A.xmp", "A.jpg A.xmp | a.jpg a.xmp" },
+            { "a.JPG a.jpg a.jpg.xmp a.JPG.xmp", "a.JPG a.JPG.xmp | a.jpg a.jpg.xmp" },
             { "IMG.CR2 img.jpg Img.XMP", "IMG.CR2 img.jpg Img.XMP" },
             { "a.xmp a.wav", "a.xmp a.wav" },
             { "a.jpg a_01.jpg.xmp a_02.jpg a_02.jpg.xmp", "a.jpg a_01.jpg.xmp | a_02.jpg a_02.jpg.xmp" },
@@ -44,6 +45,20 @@ private slots:
                 found.append(shot.names.join(' '));
             QCOMPARE(found.join(" | "), QString(c.shots));
         }
+    }
+
+    void whoseSidecarItIsWhereNamesDifferByCase()
+    {
+        const QTemporaryDir place;
+        const QString folder = place.path() + '/';
+        for (const char *name : { "a.JPG", "a.jpg", "a.jpg.xmp", "a.jpg_original" })
+            QVERIFY(testing::writeFile(folder + name, "x"));
+        QCOMPARE(
+            CompanionFinder().followers(folder, "a.JPG") + CompanionFinder().backups(folder, "a.JPG"), QStringList());
+        QCOMPARE(CompanionFinder().followers(folder, "a.jpg"), QStringList("a.jpg.xmp"));
+        QVERIFY(!CompanionFinder().isShared(folder + "a.jpg.xmp", { folder + "a.jpg" }));
+        QVERIFY(QFile::remove(folder + "a.jpg"));
+        QCOMPARE(CompanionFinder().followers(folder, "a.JPG"), QStringList("a.jpg.xmp"));
     }
 
     void filmsOfLivePhotos()

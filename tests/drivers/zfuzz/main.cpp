@@ -5,6 +5,7 @@
 //
 // The copy that was being loaded stays in the folder named at the start; zt takes it from there.
 #include "libzov/core/bytereader.h"
+#include "libzov/core/heicturn.h"
 #include "libzov/core/zov.h"
 #include "tests/support/animations.h"
 
@@ -147,6 +148,7 @@ static void saveBeside(const char *path, const ZOV_BITMAP &bitmap)
 // Files of other formats are refused at their first bytes.
 static void editCopyOf(const char *path)
 {
+    zovTurnHeic(path, nullptr, 90);
     const std::string name = path + std::string(".edited");
     const char *copy = name.c_str();
     fs::copy_file(path, copy);

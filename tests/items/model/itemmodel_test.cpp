@@ -27,6 +27,20 @@ private slots:
             QCOMPARE(ItemData(c.path, true).filePath(), c.parent);
     }
 
+    void filmsTellWhenAndWhere()
+    {
+        const QString path = folder + "a.mov";
+        QVERIFY(testing::ffmpeg({ "-f", "lavfi", "-i", "color=s=32x32:d=1", "-movflags", "use_metadata_tags",
+            "-metadata", "com.apple.quicktime.creationdate=2023-12-31T23:59:58-0500", "-metadata",
+            "com.apple.quicktime.location.ISO6709=+48.5-002.25/", path }));
+        ItemData film(path);
+        film.loadInfo();
+        QCOMPARE(film.exifDateTaken(), QDateTime(QDate(2023, 12, 31), QTime(23, 59, 58)));
+        QVERIFY(film.hasGps());
+        QCOMPARE(film.gpsLatitude(), 48.5);
+        QCOMPARE(film.gpsLongitude(), -2.25);
+    }
+
     void filters()
     {
         make("a.jpg b.mp4 c.mp3 d.zip e.cbz f.xml g.unknown .h.jpg sub/");

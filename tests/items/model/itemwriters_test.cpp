@@ -64,7 +64,8 @@ private slots:
         } cases[] = { { "", true, "a.xmp" }, { "", false, "a.jpg.xmp" }, { "a.jpg.xmp", true, "a.jpg.xmp" },
             { "a.xmp", false, "a.xmp" }, { "a.xmp a.dng", false, "a.jpg.xmp" }, { "a.xmp a.jpg.xmp", true, "a.xmp" },
             { "a.xmp a.jpg.xmp", false, "a.jpg.xmp" }, { "a.xmp a.dng", true, "a.jpg.xmp" },
-            { "a.xmp a.mov", true, "a.xmp" }, { "a.xmp a.png", true, "a.jpg.xmp" }, { "a.png", true, "a.jpg.xmp" } };
+            { "a.xmp a.mov", true, "a.xmp" }, { "a.xmp a.png", true, "a.jpg.xmp" }, { "a.png", true, "a.jpg.xmp" },
+            { "A.JPG.xmp", true, "A.JPG.xmp" }, { "a.jpg A.JPG A.JPG.xmp", true, "a.jpg.xmp" } };
         for (const auto &c : cases) {
             reset();
             options().updateSidecar = true;

@@ -35,8 +35,8 @@ static QByteArray rawFileWith(const QByteArray &preview, bool sensorDataLost = f
 
 struct Tag {
     quint16 code;
-    QVector<quint32> numbers;
-    QByteArray text;
+    QVector<quint32> numbers = {};
+    QByteArray text = {};
 };
 
 // A TIFF structure. Directories name what was added before them.
@@ -352,8 +352,13 @@ private slots:
 
     void unknownCamerasShowTheirPreview()
     {
-        const QByteArray photo = testing::encoded(gradient(64, 40), "JPEG"),
-                         stamp = testing::encoded(gradient(16, 10), "JPEG");
+        const QByteArray stamp = testing::encoded(gradient(16, 10), "JPEG");
+        ZovScopedBitmap picture;
+        fill(&picture, gradient(64, 40));
+        QVERIFY(zovExifSetThumbnail(&picture.metadata, stamp.data(), stamp.size()));
+        const ZOV_SAVE_PARAMS saving = saveParams();
+        QCOMPARE(zovSaveBitmap(QFile::encodeName(folder.filePath("preview.jpg")), &picture, &saving), ZOV_OK);
+        const QByteArray photo = testing::readFile(folder.filePath("preview.jpg"));
         QCOMPARE(save(folder.filePath("preview.jxl"), gradient(64, 40), saveParams()), ZOV_OK);
         const QByteArray jpegXl = testing::readFile(folder.filePath("preview.jxl"));
         const auto number = [](quint64 value, int size) {
@@ -397,7 +402,8 @@ private slots:
             const QString path = folder.filePath(c.name);
             QVERIFY(testing::writeFile(path, c.file));
             ZOV_LOAD_PARAMS params = loadParams();
-            params.flags |= ZOV_LOAD_RAW_PREVIEW;
+            params.flags |= ZOV_LOAD_RAW_PREVIEW | ZOV_LOAD_REDUCED;
+            params.useEmbeddedThumb = 1;
             ZovScopedBitmap bitmap;
             ZOV_FILEINFO info = {};
             QVERIFY2(!zovLoadBitmap(QFile::encodeName(path), &bitmap, &params, &info), c.name);

@@ -103,12 +103,12 @@ private slots:
     void feederIsReadUntilItIsEmptyAndNothingIsReplaced()
     {
         const QString into = folder.filePath("stack");
-        QVERIFY(testing::writeFile(into + "/Page 03.png", "mine"));
+        QVERIFY(testing::writeFile(into + "/PAGE 03.png", "mine"));
         choose(feeder, 1, "png", into);
         const QStringList saved = scanInto(false);
         QCOMPARE(saved.size(), 10);
         QCOMPARE(saved.mid(0, 3), QStringList({ "Page 01.png", "Page 02.png", "Page 04.png" }));
-        QCOMPARE(testing::readFile(into + "/Page 03.png"), QByteArray("mine"));
+        QCOMPARE(testing::readFile(into + "/PAGE 03.png"), QByteArray("mine"));
         QCOMPARE(QImage(into + "/Page 01.png").size(), QSize(590, 590));
         QCOMPARE(qRound(QImage(into + "/Page 01.png").dotsPerMeterX() * 0.0254), 75);
         QCOMPARE(SettingsHelper("ScanInto").settings().value("number").toInt(), 12);
@@ -118,7 +118,7 @@ private slots:
     {
         const QString into = folder.filePath("asked");
         for (const int button : { 1, 0 }) {
-            QVERIFY(testing::writeFile(into + "/Page 01.png", "mine"));
+            QVERIFY(testing::writeFile(into + "/PAGE 01.png", "mine"));
             choose("Flatbed", 1, "png", into);
             QObject user;
             QStringList saved;
@@ -130,8 +130,8 @@ private slots:
                 }
             });
             saved = scanInto(true);
-            QCOMPARE(saved, QStringList(button == 0 ? "Page 01.png" : "Page 02.png"));
-            QCOMPARE(testing::readFile(into + "/Page 01.png") == "mine", button == 1);
+            QCOMPARE(saved, QStringList(button == 0 ? "PAGE 01.png" : "Page 02.png"));
+            QCOMPARE(testing::readFile(into + "/PAGE 01.png") == "mine", button == 1);
         }
     }
 

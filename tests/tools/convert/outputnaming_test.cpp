@@ -174,18 +174,62 @@ private slots:
         QCOMPARE(results(), QStringList({ "out/a.png", "out/b.png" }));
     }
 
-    // "IMG_1.JPG" is what the user wants replaced, not accompanied by "IMG_1.jpg".
-    void capitalsOfACameraAreTheSameName()
+    // "IMG_1.JPG" and "a.jpeg" are what the user wants replaced, not accompanied by "IMG_1.jpg" and "a.jpg".
+    void theOriginalIsFoundByEachOfItsNames()
     {
-        setInputs({ "IMG_1.JPG" });
-        QCOMPARE(results(), QStringList("!IMG_1.JPG"));
-        settings.overwrite = ConvertSettings::Skip;
-        QCOMPARE(results(), QStringList("skipped"));
-        settings.overwrite = ConvertSettings::Replace;
-        settings.nameCase = NameCase::ExtensionLower;
-        const Name name = nameAll().first();
-        QCOMPARE(name.path, at("IMG_1.JPG"));
-        QCOMPARE(name.newCase, QString("IMG_1.jpg"));
+        const struct {
+            const char *input, *format;
+            NameCase nameCase;
+            const char *result, *newCase;
+        } cases[] = {
+            { "IMG_1.JPG", "jpeg", NameCase::Unchanged, "IMG_1.JPG", "" },
+            { "IMG_1.JPG", "jpeg", NameCase::ExtensionLower, "IMG_1.JPG", "IMG_1.jpg" },
+            { "IMG_1.JPG", "jpeg", NameCase::AllLower, "IMG_1.JPG", "img_1.jpg" },
+            { "a.jpeg", "jpeg", NameCase::Unchanged, "a.jpeg", "" },
+            { "a.jpeg", "jpeg", NameCase::ExtensionUpper, "a.jpeg", "a.JPEG" },
+            { "t.tiff", "tiff", NameCase::Unchanged, "t.tiff", "" },
+            { "h.heif", "heic", NameCase::Unchanged, "h.heif", "" },
+            { "c.HIF", "heic", NameCase::Unchanged, "c.HIF", "" },
+            // This one says how large the picture is.
+            { "s.pi3", "degas", NameCase::Unchanged, "s.pi1", "" },
+        };
+        for (const auto &c : cases) {
+            settings.format = zovGetFormatIndexByName(c.format);
+            settings.nameCase = c.nameCase;
+            settings.overwrite = ConvertSettings::Replace;
+            info.setPlainImage(320, 200, settings.format, ZOV_HOLDS_NO_MORE);
+            setInputs({ c.input });
+            const Name name = nameAll().first();
+            QCOMPARE(name.path, at(c.result));
+            QCOMPARE(name.newCase, QString(c.newCase));
+            settings.overwrite = ConvertSettings::Skip;
+            QCOMPARE(results().first(), QString(c.result).endsWith("pi1") ? "s.pi1" : "skipped");
+        }
+    }
+
+    // On a memory card they are one file, so the result must not lie beside the other one.
+    void namesThatDifferByCase()
+    {
+        const struct {
+            int overwrite, answer;
+            QStringList results, questions;
+        } cases[] = {
+            { ConvertSettings::Replace, 0, { "o/a_2.jpg", "!o/b.jpg", "o/c_1.jpg" }, {} },
+            { ConvertSettings::Skip, 0, { "skipped", "skipped", "skipped" }, {} },
+            { ConvertSettings::Ask, OutputNaming::Yes, { "!o/A.JPG", "!o/b.jpg", "!o/C.JPG" },
+                { "o/A.JPG", "o/b.jpg", "o/C.JPG" } },
+            { ConvertSettings::Ask, OutputNaming::YesToAll, { "!o/A.JPG", "!o/b.jpg", "o/c_1.jpg" }, { "o/A.JPG" } },
+        };
+        settings.folder = at("o");
+        setInputs({ "a.png", "b.png", "c.png" });
+        QVERIFY(make({ "o/A.JPG", "o/A_1.JPG", "o/B.JPG", "o/b.jpg", "o/C.JPG" }));
+        for (const auto &c : cases) {
+            settings.overwrite = c.overwrite;
+            reply = c.answer;
+            questions.clear();
+            QCOMPARE(results(), c.results);
+            QCOMPARE(questions, c.questions);
+        }
     }
 
     void existingFiles_data()

@@ -456,6 +456,47 @@ private slots:
         QVERIFY(text.contains("pages.tif: further pages"));
     }
 
+    // Only the orientation changes, so that the gain map and the depth map stay and follow.
+    void heicPhotosAreTurnedWithoutCodingThemAnew()
+    {
+        show("notes.txt");
+        const QString fixture = testing::dataPath("read/heic/tonemap.heic"), path = folder + "a.heic";
+        QFile::copy(fixture, path);
+        QFile(path).setPermissions(QFile::ReadOwner | QFile::WriteOwner);
+        QVERIFY(writeXmpSidecar(folder + "a.xmp",
+            "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
+            "<rdf:Description rdf:about='' xmlns:tiff='http://ns.adobe.com/tiff/1.0/' tiff:Orientation='6'/>"
+            "</rdf:RDF></x:xmpmeta>"));
+        const TurnOptions options(false);
+        Consent consent;
+        consent.ask(nullptr);
+        QImage expected(fixture + ".png");
+        for (const int orientation : { 3, 8, 1, 6 }) {
+            QCOMPARE(turnFile(path, 90, options, consent), Written::Picture);
+            expected = expected.transformed(QTransform().rotate(90));
+            Bitmap turned;
+            QCOMPARE(turned.load(path), ZOV_OK);
+            QCOMPARE(
+                turned.toImage().convertToFormat(QImage::Format_RGB32), expected.convertToFormat(QImage::Format_RGB32));
+            QCOMPARE(ZOV::orientationTag(readEmbeddedMetadata(path).blocks), orientation);
+            QCOMPARE(XmpMetadata(folder + "a.xmp").value("tiff.Orientation").toInt(), orientation);
+        }
+        QCOMPARE(testing::readFile(path), testing::readFile(fixture));
+
+        // Mirrored, or of two minds about the orientation
+        const struct {
+            QByteArray before, after;
+        } others[] = { { "irot", "imir" },
+            { "MM" + QByteArray::fromHex("002a00000008000201120003000000010006"),
+                "MM" + QByteArray::fromHex("002a00000008000201120003000000010001") } };
+        for (const auto &other : others) {
+            const QByteArray file = testing::readFile(fixture).replace(other.before, other.after);
+            QVERIFY(file != testing::readFile(fixture) && testing::writeFile(path, file));
+            QCOMPARE(turnFile(path, 90, options, consent), Written::Nothing);
+            QCOMPARE(testing::readFile(path), file);
+        }
+    }
+
     void turningBySavingLosesNothingUnasked()
     {
         show("notes.txt");
@@ -490,6 +531,19 @@ private slots:
         QCOMPARE(turned.load(folder + "a.webp"), ZOV_OK);
         QCOMPARE(turned.toImage().convertToFormat(QImage::Format_RGB32),
             image.transformed(QTransform().rotate(90)).convertToFormat(QImage::Format_RGB32));
+
+        // The codec turns this one by itself, and its regions are those of the picture as it is shown.
+        const QByteArray exif
+            = QByteArray::fromHex("457869660000 49492a0008000000 0100 120103000100000006000000 00000000");
+        const Bitmap sideways = Bitmap::fromImage(image);
+        zovAppendMetadataBlock(&sideways.zovBitmap()->metadata, ZOV_BLOCK_EXIF, exif.constData(), size_t(exif.size()));
+        ZOV_SAVE_PARAMS lossless = params;
+        lossless.formatIndex = int16_t(zovGetFormatIndexByName("jpegxl"));
+        lossless.quality = 100;
+        QCOMPARE(ZOV::save(folder + "b.jxl", platform::WriteAs::ownFile(), sideways.zovBitmap(), &lossless), ZOV_OK);
+        QVERIFY(writeXmpSidecar(folder + "b.xmp", packet.blockData(ZOV_BLOCK_XMP)));
+        QCOMPARE(turnBySaving(folder + "b.jxl", 90, options, consent), Written::Picture);
+        QCOMPARE(XmpMetadata(folder + "b.xmp").regions().value(0).rect, QRectF(0.5, 0, 0.5, 0.25));
 
         // Coded with loss, it is asked about.
         params.quality = 80;

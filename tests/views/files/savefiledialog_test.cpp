@@ -72,18 +72,28 @@ private slots:
     void asksAboutTheFileThatWouldBeReplaced()
     {
         AppSettings::instance()->classicSaveDialog = true;
-        QVERIFY(testing::writeFile(dir.filePath("photo.jpg"), "precious"));
-        SaveFileDialog dialog(nullptr, dir.filePath("x"), zovGetFormatIndexByName("jpeg"));
-        nameField(dialog)->setText("photo.jpeg");
-
-        QString question;
-        testing::whenShown<QMessageBox>(&dialog, [&](QMessageBox *box) {
-            question = box->text();
-            box->button(QMessageBox::No)->click();
+        // Where case is ignored, "photo.jpg" is this one.
+        QVERIFY(testing::writeFile(dir.filePath("PHOTO.JPG"), "precious"));
+        QStringList typed = { "photo.jpeg", "missing/photo", "photo.jpeg" }, told;
+        const QList<QMessageBox::StandardButton> answers = { QMessageBox::No, QMessageBox::Ok, QMessageBox::Yes };
+        QObject user;
+        testing::whileShown<SaveFileDialog>(&user, [&](SaveFileDialog *dialog) {
+            if (typed.isEmpty())
+                return dialog->reject();
+            nameField(*dialog)->setText(typed.takeFirst());
+            dialog->accept();
         });
-        dialog.accept();
-        QVERIFY(question.contains("photo.jpg"));
-        QVERIFY(dialog.result() != QDialog::Accepted);
+        testing::whileShown<QMessageBox>(&user, [&](QMessageBox *box) {
+            told.append(box->text().section('\n', 0, 0));
+            box->button(answers.value(told.size() - 1))->click();
+        });
+        const ZOV_BITMAP picture = {};
+        int format = zovGetFormatIndexByName("jpeg");
+        const auto target = chooseExportTarget(nullptr, { {}, &picture }, dir.filePath("x"), format);
+        const QString question = "PHOTO.JPG already exists.";
+        QCOMPARE(told, QStringList({ question, "This folder doesn't exist!", question }));
+        QVERIFY(target && target->exists);
+        QCOMPARE(target->path, dir.filePath("PHOTO.JPG"));
     }
 
     void listsKeepToTheChosenFormats()

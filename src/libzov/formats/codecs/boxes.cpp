@@ -137,6 +137,44 @@ std::vector<ZovBox> ZovHeifMeta::propertiesOf(uint32_t item) const
     return found;
 }
 
+std::vector<ZovHeifLocation> ZovHeifMeta::locations() const
+{
+    std::vector<ZovHeifLocation> found;
+    ByteReader in = box("iloc");
+    const int version = int(in.be32() >> 24), sizes = in.be16();
+    const auto number = [&](int shift) -> uint64_t {
+        const int size = sizes >> shift & 15;
+        return size == 8 ? in.be64() : size == 4 ? in.be32() : 0;
+    };
+    for (uint32_t count = version > 1 ? in.be32() : in.be16(); count && in.ok(); --count) {
+        ZovHeifLocation location = { version > 1 ? in.be32() : in.be16(), !version || !(in.be16() & 15), {} };
+        in.skip(2);
+        const uint64_t base = number(4);
+        for (int parts = in.be16(); parts && !in.atEnd(); --parts) {
+            const size_t start = in.offset();
+            if (version)
+                number(0);
+            const uint64_t offset = base + number(12);
+            location.parts.push_back({ offset, number(8) });
+            if (in.offset() == start) // parts without any numbers would be endless
+                break;
+        }
+        found.push_back(std::move(location));
+    }
+    return found;
+}
+
+std::set<uint32_t> ZovHeifMeta::tiles() const
+{
+    std::set<uint32_t> found;
+    for (const ZovHeifReference &reference : references) {
+        const auto whole = items.find(reference.from);
+        if (reference.type == "dimg" && whole != items.end() && whole->second.type != "tmap")
+            found.insert(reference.to.begin(), reference.to.end());
+    }
+    return found;
+}
+
 static bool isTransparency(const std::vector<ZovBox> &properties)
 {
     constexpr std::string_view names[]
@@ -163,12 +201,10 @@ std::set<uint32_t> ZovHeifMeta::extraPictures() const
 static int countPictures(const ZovHeifMeta &meta)
 {
     constexpr std::string_view kinds[] = { "hvc1", "hev1", "av01", "jpeg", "grid", "iovl", "iden" };
-    std::set<uint32_t> parts;
+    std::set<uint32_t> parts = meta.tiles();
     for (const ZovHeifReference &reference : meta.references) {
         if (reference.type == "thmb" || reference.type == "auxl")
             parts.insert(reference.from);
-        else if (reference.type == "dimg")
-            parts.insert(reference.to.begin(), reference.to.end());
     }
     return int(std::count_if(meta.items.begin(), meta.items.end(), [&](const auto &item) {
         return std::count(std::begin(kinds), std::end(kinds), item.second.type) && !item.second.isHidden

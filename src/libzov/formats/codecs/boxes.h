@@ -42,6 +42,16 @@ struct ZovHeifReference {
     std::vector<uint32_t> to;
 };
 
+// Where an item's bytes lie: from the start of the file, or in the box "idat"
+struct ZovHeifLocation {
+    struct Part {
+        uint64_t offset, size;
+    };
+    uint32_t item;
+    bool isInFile;
+    std::vector<Part> parts;
+};
+
 // What a HEIC or AVIF file says about its items: pictures, their parts and metadata. Empty for other files.
 struct ZovHeifMeta {
     explicit ZovHeifMeta(ZOV_STREAM *stream);
@@ -50,6 +60,10 @@ struct ZovHeifMeta {
     ByteReader box(const std::string &type) const;
     // Those of an item, in the file's order. Items share them.
     std::vector<ZovBox> propertiesOf(uint32_t item) const;
+    // In the file's order, which may name an item twice
+    std::vector<ZovHeifLocation> locations() const;
+    // What others are put together from. A tone map only changes how its photo is shown.
+    std::set<uint32_t> tiles() const;
     // Beside the photo: a gain map, depth and the like, but not its transparency
     std::set<uint32_t> extraPictures() const;
 

@@ -405,7 +405,7 @@ static int writeHeic(const Heif &heif, const ZovSavePixels &pixels, ZOV_SAVE_CON
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "heic", "HEIC", "heic,heif", ZOV_FORMAT_PROBED | ZOV_FORMAT_ACCOUNTS, zovReadHeic,
+    { "heic", "HEIC", "heic,heif,hif", ZOV_FORMAT_PROBED | ZOV_FORMAT_ACCOUNTS, zovReadHeic,
         zovSaveWithCodec<Heif, writeHeic>, zovKolorRawSaveTypes, [] { return zovCodecIsInstalled(libraryName); },
         nullptr, nullptr, nullptr, zovStoresExifAndXmp },
 };

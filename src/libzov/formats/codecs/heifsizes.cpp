@@ -55,38 +55,25 @@ static uint64_t pixelsOfCanvas(const std::string &canvas, bool isGrid)
     return width * (isWide ? in.be32() : in.be16());
 }
 
-// `places` tells where the items lie: in the file, or in `stored`.
 static uint64_t largestCanvas(const ZovHeifMeta &meta, ZOV_STREAM *stream)
 {
-    ByteReader places = meta.box("iloc"), stored = meta.box("idat");
     constexpr size_t longestHead = 18;
-    const int version = int(places.be32() >> 24), sizes = places.be16();
-    const auto number = [&](int shift) -> uint64_t {
-        const int size = sizes >> shift & 15;
-        return size == 8 ? places.be64() : size == 4 ? places.be32() : 0;
-    };
     uint64_t largest = 0;
-    for (uint32_t count = version > 1 ? places.be32() : places.be16(); count && places.ok(); --count) {
-        const auto item = meta.items.find(version > 1 ? places.be32() : places.be16());
-        const bool isInFile = !version || !(places.be16() & 15);
-        places.skip(2);
-        const uint64_t base = number(4);
+    for (const ZovHeifLocation &location : meta.locations()) {
+        const auto item = meta.items.find(location.item);
         const std::string type = item == meta.items.end() ? std::string() : item->second.type;
-        const bool isGrid = type == "grid", isCanvas = isGrid || type == "iovl";
+        if (type != "grid" && type != "iovl")
+            continue;
         std::string canvas;
-        for (int parts = places.be16(); parts && places.ok(); --parts) {
-            if (version)
-                number(0);
-            const uint64_t offset = base + number(12);
-            std::string part(std::min<uint64_t>(number(8), longestHead), '\0');
-            if (!isCanvas || canvas.size() >= longestHead)
-                continue;
-            if (isInFile ? zovSeek(stream, int64_t(offset)) && zovRead(part.data(), part.size(), 1, stream)
-                         : stored.seek(offset) && stored.read(part.data(), part.size()))
+        ByteReader stored = meta.box("idat");
+        for (const auto &[offset, size] : location.parts) {
+            std::string part(std::min<uint64_t>(size, longestHead), '\0');
+            if (canvas.size() < longestHead
+                && (location.isInFile ? zovSeek(stream, int64_t(offset)) && zovRead(part.data(), part.size(), 1, stream)
+                                      : stored.seek(offset) && stored.read(part.data(), part.size())))
                 canvas += part;
         }
-        if (isCanvas)
-            largest = std::max(largest, pixelsOfCanvas(canvas, isGrid));
+        largest = std::max(largest, pixelsOfCanvas(canvas, type == "grid"));
     }
     return largest;
 }

@@ -3,6 +3,7 @@
 #include "libzov/metadata/photoshopresources.h"
 
 #include <algorithm>
+#include <numeric>
 #include <set>
 #include <string_view>
 
@@ -208,35 +209,48 @@ void tiffAccountForTags(const TiffStructure &tiff, const TiffDirectory &director
     ctx->account.addUnknown(leftOut);
 }
 
+// Some writers leave the lengths of the pixels out, or get them wrong.
+static bool tellsLengths(const TiffStructure &tiff, const TiffDirectory &directory,
+    const std::vector<uint64_t> &offsets, const std::vector<uint64_t> &lengths)
+{
+    const auto valueOf = [&](int tag, int fallback) { return uint64_t(tiff.integer(directory, tag, fallback)); };
+    const bool isPlain = valueOf(TiffTag::Compression, 1) == 1;
+    const uint64_t bits = valueOf(TiffTag::BitsPerSample, 1) * valueOf(TiffTag::SamplesPerPixel, 1),
+                   needed = valueOf(TiffTag::ImageWidth, 0) * valueOf(TiffTag::ImageLength, 0) * bits / 8;
+    return lengths.size() >= offsets.size() && !std::count(lengths.begin(), lengths.end(), 0)
+        && (!isPlain || std::accumulate(lengths.begin(), lengths.end(), uint64_t(0)) >= needed);
+}
+
 uint64_t tiffEndOfParts(const TiffStructure &tiff)
 {
     constexpr struct {
-        int offsets, sizes;
+        int offsets, lengths;
     } places[] = { { TiffTag::StripOffsets, TiffTag::StripByteCounts },
         { TiffTag::TileOffsets, TiffTag::TileByteCounts }, { TiffTag::JpegOffset, TiffTag::JpegLength } };
     uint64_t end = 0;
-    std::vector<uint64_t> offsets = tiff.chain();
-    std::set<uint64_t> known(offsets.begin(), offsets.end());
-    for (size_t i = 0; i < offsets.size(); ++i) {
-        for (const TiffDirectory &directory : tiff.readFamily(offsets[i])) {
+    std::vector<uint64_t> directories = tiff.chain();
+    std::set<uint64_t> known(directories.begin(), directories.end());
+    for (size_t i = 0; i < directories.size(); ++i) {
+        for (const TiffDirectory &directory : tiff.readFamily(directories[i])) {
+            const auto valuesOf = [&](int tag) {
+                const TiffEntry *entry = directory.find(tag);
+                return entry ? tiff.integers(*entry) : std::vector<uint64_t>();
+            };
             end = std::max(end, directory.nextPosition + tiff.offsetSize());
             for (const TiffEntry &entry : directory.entries)
                 end = std::max(end, entry.offset + entry.size);
             for (const auto &place : places) {
-                const TiffEntry *starts = directory.find(place.offsets), *sizes = directory.find(place.sizes);
-                const std::vector<uint64_t> from = starts ? tiff.integers(*starts) : std::vector<uint64_t>(),
-                                            length = sizes ? tiff.integers(*sizes) : std::vector<uint64_t>();
-                if (length.size() < from.size())
+                const std::vector<uint64_t> offsets = valuesOf(place.offsets), lengths = valuesOf(place.lengths);
+                if (!offsets.empty() && !tellsLengths(tiff, directory, offsets, lengths))
                     return tiff.size();
-                for (size_t part = 0; part < from.size(); ++part)
-                    end = std::max(end, from[part] + length[part]);
+                for (size_t part = 0; part < offsets.size(); ++part)
+                    end = std::max(end, offsets[part] + lengths[part]);
             }
-            const TiffEntry *inner = directory.find(SubDirectories);
-            std::vector<uint64_t> further = inner ? tiff.integers(*inner) : std::vector<uint64_t>();
+            std::vector<uint64_t> further = valuesOf(SubDirectories);
             further.push_back(directory.next);
             for (const uint64_t offset : further) {
                 if (offset && known.insert(offset).second)
-                    offsets.push_back(offset);
+                    directories.push_back(offset);
             }
         }
     }

@@ -39,6 +39,12 @@ bool platform::samePath(const QString &a, const QString &b)
     return one.second && other.second && (one == other || sameEntry(a, b));
 }
 
+QString platform::foldedName(const QString &name)
+{
+    // Folding alone leaves a capital I with a dot as it is.
+    return name.normalized(QString::NormalizationForm_C).toLower().toCaseFolded();
+}
+
 static bool listsBoth(const QString &folder, const QString &one, const QString &other)
 {
     QDirIterator entries(folder, QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot);
@@ -59,10 +65,8 @@ bool platform::sameEntry(const QString &a, const QString &b)
         return true;
     const QString one = a.section('/', -1), other = b.section('/', -1);
     const QString folder = a.chopped(one.size() + 1), otherFolder = b.chopped(other.size() + 1);
-    // Folding alone leaves a capital I with a dot as it is.
-    const auto plain
-        = [](const QString &name) { return name.normalized(QString::NormalizationForm_C).toLower().toCaseFolded(); };
-    if (one.isEmpty() || plain(one) != plain(other) || !isThere(a) || !isThere(b) || !samePath(folder, otherFolder))
+    if (one.isEmpty() || foldedName(one) != foldedName(other) || !isThere(a) || !isThere(b)
+        || !samePath(folder, otherFolder))
         return false;
     return one == other || !listsBoth(folder.isEmpty() ? "/" : folder, one, other);
 }

@@ -1,6 +1,7 @@
 #include "tools/convert/engine/outputnaming.h"
 
 #include "core/filenames.h"
+#include "core/formatlists.h"
 #include "core/myfileattribute.h"
 #include "core/pathparts.h"
 #include "disk/sidefiles/descriptionfile.h"
@@ -60,11 +61,16 @@ static QString extensionFor(int format, const ZovFileInfo &outcome)
     return QString::fromLatin1(hasOwn ? extension : zovGetFormatDefaultExtension(format));
 }
 
-bool OutputNaming::needsImageInfo() const
+static bool hasOneExtension(int format)
 {
     const char *unused;
+    return takesSize(format, 1, 1, &unused);
+}
+
+bool OutputNaming::needsImageInfo() const
+{
     return settings.format < 0 || settings.keepExtension || templateNeedsImageInfo(settings.filename)
-        || !takesSize(settings.format, 1, 1, &unused);
+        || !hasOneExtension(settings.format);
 }
 
 // What all inputs' folders have in common, when it is to be left out below the output folder.
@@ -125,24 +131,27 @@ OutputNaming::Name OutputNaming::outputFileName(const Source &source)
     // A caption may be empty, and a file without a name would be hidden.
     if (target.name.isEmpty())
         target.name = PathParts(input).baseName;
-    changeCase(settings.nameCase, target.name, target.extension);
-    takeNameOfInput(input, target, name);
-
     makeFolder(target.folder, settings.delOrg);
+    keepEndingOfInput(source.format, input, target);
+    changeCase(settings.nameCase, target.name, target.extension);
     decide(source, input, target, name);
     return name;
 }
 
-// Most cameras write "IMG_1.JPG". For the user, "IMG_1.jpg" is that photo, and no file beside it.
-void OutputNaming::takeNameOfInput(const QString &input, Target &target, Name &name) const
+// For the user, the JPEG file of "IMG_1.JPG" or "IMG_1.jpeg" is that photo, and no "IMG_1.jpg" beside it.
+void OutputNaming::keepEndingOfInput(int format, const QString &input, Target &target)
 {
-    const PathParts own(input);
-    if (target.folder != own.folder || target.name != own.baseName || target.extension == own.extension
-        || target.extension.compare(own.extension, Qt::CaseInsensitive))
-        return;
-    if (settings.nameCase != NameCase::Unchanged)
-        name.newCase = fileNameOfPath(target.path());
-    target.extension = own.extension;
+    const QString own = PathParts(input).extension;
+    const bool isOfFormat
+        = hasOneExtension(format) ? hasExtensionOf(input, format) : !own.compare(target.extension, Qt::CaseInsensitive);
+    if (isOfFormat && isNameOfInput(input, target.folder + target.name + '.' + own))
+        target.extension = own;
+}
+
+bool OutputNaming::isNameOfInput(const QString &input, const QString &path)
+{
+    return platform::foldedName(fileNameOfPath(path)) == platform::foldedName(fileNameOfPath(input))
+        && realFolder(folderOfPath(path)) == realFolder(folderOfPath(input));
 }
 
 static QString annotationOf(const QString &path)
@@ -220,28 +229,45 @@ static bool replacesWholeInput(const OutputNaming::Source &source, const QString
 
 void OutputNaming::decide(const Source &source, const QString &input, const Target &target, Name &name)
 {
-    const bool onInput = platform::samePath(target.path(), input);
-    name.path = overwrite == ConvertSettings::Skip && !onInput ? nextOfItsName(target) : target.path();
+    const bool hasItsName = isNameOfInput(input, target.path());
+    const bool onInput = hasItsName || platform::samePath(target.path(), input);
+    const QString wanted = overwrite == ConvertSettings::Skip && !onInput ? nextOfItsName(target) : target.path();
+    const QString existing = hasItsName ? target.folder + fileNameOfPath(input) : fileAt(wanted);
+    name.path = existing.isEmpty() ? wanted : existing;
     name.stem = target.name;
-    const auto existing = platform::WriteAs::thisFile(name.path);
+    if (hasItsName && name.path != wanted)
+        name.newCase = fileNameOfPath(wanted);
+    const auto replaced = platform::WriteAs::thisFile(name.path);
     name.sparesInput = onInput && !replacesWholeInput(source, input);
     const bool claimed = isClaimed(name.path, source.inputIndex) || name.sparesInput;
-    const bool exists = isNameTaken(name.path);
     const bool freed = onInput && settings.delOrg && !claimed && overwrite != ConvertSettings::Skip;
     if (freed)
-        name.as = existing;
+        name.as = replaced;
 
-    if (claimed || (exists && !freed)) {
-        int answer = overwrite == ConvertSettings::Replace ? Yes
+    if (claimed || (!existing.isEmpty() && !freed)) {
+        // Nobody who says "Replace" means a camera's "IMG_1.JPG" by the "IMG_1.jpg" of his raw photos.
+        const bool isMeant = onInput || name.path == wanted;
+        int answer = overwrite == ConvertSettings::Replace ? (isMeant ? Yes : AnotherName)
             : overwrite == ConvertSettings::Rename         ? AnotherName
                                                            : No;
         if (claimed && overwrite != ConvertSettings::Skip)
             answer = AnotherName;
         else if (overwrite == ConvertSettings::Ask)
             answer = ask(name.path);
-        follow(answer, existing, target, name);
+        follow(answer, replaced, target, name);
     }
     reserve(input, target, name);
+}
+
+// The path of what has this name, perhaps in another case; empty: nothing.
+QString OutputNaming::fileAt(const QString &path)
+{
+    const QString folder = folderOfPath(path);
+    auto listed = listings.find(folder);
+    if (listed == listings.end())
+        listed = listings.insert(folder, Spellings(folder));
+    const QString name = listed->find(fileNameOfPath(path)), spelled = name.isEmpty() ? path : folder + name;
+    return isNameTaken(spelled) ? spelled : QString();
 }
 
 void OutputNaming::follow(int answer, const platform::WriteAs &existing, const Target &target, Name &name)
@@ -298,9 +324,11 @@ void OutputNaming::reserveCopy(const QString &input, const Target &target, Name 
     if (platform::samePath(name.copyPath, name.path) || platform::samePath(name.copyPath, input))
         return;
     name.copyAs = platform::WriteAs::newFile();
-    if (isClaimed(name.copyPath, nobodysPlace) || (overwrite != ConvertSettings::Replace && isNameTaken(name.copyPath)))
+    const QString existing = fileAt(name.copyPath);
+    const bool mayReplace = overwrite == ConvertSettings::Replace && existing == name.copyPath;
+    if (isClaimed(name.copyPath, nobodysPlace) || (!existing.isEmpty() && !mayReplace))
         name.copyPath = uniqueFileName(target.folder, parts.baseName, parts.extension);
-    else if (overwrite == ConvertSettings::Replace)
+    else if (mayReplace)
         name.copyAs = platform::WriteAs::thisFile(name.copyPath);
     claim(name.copyPath, nobodysPlace);
 }
@@ -324,7 +352,7 @@ QString OutputNaming::uniqueFileName(const QString &folder, const QString &baseN
     parts.extension = extension;
     do {
         parts.baseName = baseName + '_' + QString::number(++suffix);
-    } while (isNameTaken(folder + parts.fileName()) || isClaimed(folder + parts.fileName(), nobodysPlace));
+    } while (!fileAt(folder + parts.fileName()).isEmpty() || isClaimed(folder + parts.fileName(), nobodysPlace));
     return folder + parts.fileName();
 }
 
@@ -333,13 +361,18 @@ QString OutputNaming::uniqueFileName(const QString &folder, const QString &baseN
 QString OutputNaming::placeOf(const QString &path)
 {
     if (const QFileInfo file(path); file.isSymLink() && file.exists())
-        return file.canonicalFilePath().toLower();
-    QString &folder = realFolders[folderOfPath(path)];
-    if (folder.isEmpty()) {
-        const QFileInfo named(folderOfPath(path));
-        folder = platform::withLastSlash(named.exists() ? named.canonicalFilePath() : named.absoluteFilePath());
+        return platform::foldedName(file.canonicalFilePath());
+    return platform::foldedName(realFolder(folderOfPath(path)) + fileNameOfPath(path));
+}
+
+QString OutputNaming::realFolder(const QString &folder)
+{
+    QString &known = realFolders[folder];
+    if (known.isEmpty()) {
+        const QFileInfo named(folder);
+        known = platform::withLastSlash(named.exists() ? named.canonicalFilePath() : named.absoluteFilePath());
     }
-    return (folder + fileNameOfPath(path)).toLower();
+    return known;
 }
 
 void OutputNaming::claim(const QString &path, int owner)

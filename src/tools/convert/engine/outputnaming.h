@@ -3,6 +3,7 @@
 // nor of an input that may still have to be read. One object serves one run, on any thread.
 #pragma once
 
+#include "core/filenames.h"
 #include "platform/writeas.h"
 #include "tools/convert/engine/convertsettings.h"
 
@@ -59,16 +60,19 @@ private:
     QString inputRoot() const;
     QString outputFolder(const QString &inputFolder) const;
     void fillFromTemplate(const Source &source, const QString &input, Target &target);
-    void takeNameOfInput(const QString &input, Target &target, Name &name) const;
+    void keepEndingOfInput(int format, const QString &input, Target &target);
+    bool isNameOfInput(const QString &input, const QString &path);
     QString numberedByFolder(QString name, const QString &folder);
     void decide(const Source &source, const QString &input, const Target &target, Name &name);
     void follow(int answer, const platform::WriteAs &existing, const Target &target, Name &name);
     void reserve(const QString &input, const Target &target, Name &name);
     void reserveCopy(const QString &input, const Target &target, Name &name);
 
+    QString fileAt(const QString &path);
     QString nextOfItsName(const Target &target);
     QString uniqueFileName(const QString &folder, const QString &baseName, const QString &extension);
     QString placeOf(const QString &path);
+    QString realFolder(const QString &folder);
     void claim(const QString &path, int owner);
     bool isClaimed(const QString &path, int inputIndex);
 
@@ -81,6 +85,7 @@ private:
     QHash<QString, int> folderSequence; // the last number of "$" in each folder
     QHash<QString, int> lastSuffix;     // where uniqueFileName() goes on
     QHash<QString, QString> realFolders;
+    QHash<QString, Spellings> listings;
     QSet<QString> namesakes;    // places that nextOfItsName() has given away
     QHash<QString, int> owners; // by place: the input that is there, or what else claims it
 };
