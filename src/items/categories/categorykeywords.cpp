@@ -80,28 +80,6 @@ static QSet<QString> filesWithFaces(const QStringList &paths, const QStringList 
     return files;
 }
 
-// Other programs know a person by the faces. But a flower may have her name, so the user is asked.
-static QSet<QString> filesWhoseFacesFollow(QWidget *parentWidget, const QList<KeywordChange> &changes)
-{
-    QStringList paths, renamed;
-    for (const KeywordChange &change : changes) {
-        if (change.renamed.isEmpty())
-            continue;
-        paths.append(pathOf(change));
-        renamed = change.renamed;
-    }
-    if (paths.isEmpty())
-        return {};
-    const auto files = askDiskForMany(CategoryManager::tr("Looking for faces with this name..."),
-        [=](LongWork &work) { return filesWithFaces(paths, renamed, work); });
-    const QString question = CategoryManager::tr(
-        "In %n photo(s), a face has the name \"%1\".\n\nDo you want to rename these faces to \"%2\", too?", nullptr,
-        files ? files->size() : 0);
-    const bool isWanted = files && !files->isEmpty()
-        && confirmWarning(parentWidget, CategoryManager::tr("Category"), question.arg(renamed[0], renamed[1]));
-    return isWanted ? *files : QSet<QString>();
-}
-
 static void renamePerson(int imageId, const QStringList &renamed)
 {
     CDB *catalog = CDB::instance();
@@ -112,30 +90,108 @@ static void renamePerson(int imageId, const QStringList &renamed)
     catalog->setImageProp(imageId, CDB::personNames, people);
 }
 
+// Other programs know a person by the faces. But a flower may have her name, so the user is asked. Where the faces
+// stay, `renamed` is empty afterwards.
+static void askAboutFaces(QWidget *parentWidget, QList<KeywordChange> *changes)
+{
+    QStringList paths, renamed;
+    for (const KeywordChange &change : qAsConst(*changes)) {
+        if (change.renamed.isEmpty())
+            continue;
+        paths.append(pathOf(change));
+        renamed = change.renamed;
+    }
+    if (paths.isEmpty())
+        return;
+    const auto files = askDiskForMany(CategoryManager::tr("Looking for faces with this name..."),
+        [=](LongWork &work) { return filesWithFaces(paths, renamed, work); });
+    const QString question = CategoryManager::tr(
+        "In %n photo(s), a face has the name \"%1\".\n\nDo you want to rename these faces to \"%2\", too?", nullptr,
+        files ? files->size() : 0);
+    const bool isWanted = files && !files->isEmpty()
+        && confirmWarning(parentWidget, CategoryManager::tr("Category"), question.arg(renamed[0], renamed[1]));
+    for (KeywordChange &change : *changes) {
+        if (isWanted && files->contains(pathOf(change)))
+            renamePerson(change.file.entry.imageId, renamed);
+        else
+            change.renamed.clear();
+    }
+    if (isWanted)
+        emit CategoryManager::instance()->faceModelHasChanged();
+}
+
+static const char journalKind[] = "keywords";
+
+static QDataStream &operator<<(QDataStream &out, const KeywordChange &change)
+{
+    return out << change.file.path << change.removed << change.added << change.renamed;
+}
+
+static QDataStream &operator>>(QDataStream &in, KeywordChange &change)
+{
+    return in >> change.file.path >> change.removed >> change.added >> change.renamed;
+}
+
+static void giveToWriter(const QList<KeywordChange> &changes, bool exportKeywords, std::shared_ptr<JobJournal> journal)
+{
+    MetadataUpdateOptions options = MyThumbSettings::instance()->metadataOptions;
+    options.exportKeywords = exportKeywords;
+    for (const KeywordChange &change : changes) {
+        QVariantMap marks{ { addedKeywordsKey, change.added }, { removedKeywordsKey, change.removed } };
+        if (!change.renamed.isEmpty())
+            marks[renamedFacesKey] = change.renamed;
+        MarkWriter::instance()->add(pathOf(change), { change.file.entry.imageId, marks, options, {}, { journal } });
+    }
+}
+
+void finishKeywordsInFiles(QObject *context)
+{
+    struct Left {
+        std::shared_ptr<JobJournal> journal;
+        bool exportKeywords = false;
+        QList<KeywordChange> changes;
+    };
+    const auto find = [] {
+        QVector<Left> found;
+        for (auto &journal : JobJournal::leftBehind(journalKind)) {
+            Left left{ std::move(journal) };
+            QDataStream(left.journal->content()) >> left.exportKeywords >> left.changes;
+            const auto isDone = [](KeywordChange &change) {
+                const QString path = pathOf(change);
+                change.file.entry.imageId = CDB::instance()->getImageId(path);
+                return change.file.entry.imageId <= 0 || !isInFile(change) || !QFileInfo::exists(path);
+            };
+            left.changes.erase(std::remove_if(left.changes.begin(), left.changes.end(), isDone), left.changes.end());
+            found.append(left);
+        }
+        return found;
+    };
+    askDiskAside(nullptr, context, 0, find, [](const QVector<Left> &found, bool) {
+        for (const Left &left : found)
+            giveToWriter(left.changes, left.exportKeywords, left.journal);
+    });
+}
+
 // Who is to be asked is asked about those files that have the keyword.
 static void writeKeywords(
     QWidget *parentWidget, const QList<KeywordChange> &changes, const std::function<bool(int files)> &mayWrite)
 {
-    MetadataUpdateOptions options = MyThumbSettings::instance()->metadataOptions;
+    const MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
     QList<KeywordChange> written = changes;
     if (mayWrite) {
         written.erase(std::remove_if(written.begin(), written.end(), std::not_fn(isInFile)), written.end());
         if (written.isEmpty() || !mayWrite(written.size()))
             return;
-        options.exportKeywords |= !options.updateSidecar;
     }
-    const QSet<QString> withFaces = filesWhoseFacesFollow(parentWidget, written);
-    for (const KeywordChange &change : qAsConst(written)) {
-        const int imageId = change.file.entry.imageId;
-        QVariantMap marks{ { addedKeywordsKey, change.added }, { removedKeywordsKey, change.removed } };
-        if (withFaces.contains(pathOf(change))) {
-            marks[renamedFacesKey] = change.renamed;
-            renamePerson(imageId, change.renamed);
-        }
-        MarkWriter::instance()->add(pathOf(change), { imageId, marks, options, {} });
-    }
-    if (!withFaces.isEmpty())
-        emit CategoryManager::instance()->faceModelHasChanged();
+    if (written.isEmpty())
+        return;
+    askAboutFaces(parentWidget, &written);
+    const bool exportKeywords = options.exportKeywords || (mayWrite && !options.updateSidecar);
+    const auto journal = std::make_shared<JobJournal>(journalKind);
+    QByteArray content;
+    QDataStream(&content, QIODevice::WriteOnly) << exportKeywords << written;
+    journal->write(content);
+    giveToWriter(written, exportKeywords, journal);
 }
 
 void replaceInFiles(QWidget *parentWidget, const QList<KeywordChange> &changes)

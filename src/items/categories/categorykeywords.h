@@ -7,6 +7,7 @@
 #include <QHash>
 #include <QStringList>
 
+class QObject;
 class QWidget;
 
 struct KeywordChange {
@@ -15,6 +16,9 @@ struct KeywordChange {
     // Of a category that only gets another name: the former one and this. Faces may have it, too.
     QStringList renamed = {};
 };
+
+// What a program that has gone did not come to any more. The answer comes late, while the context lives.
+void finishKeywordsInFiles(QObject *context);
 
 // Where the user keeps categories out of his files, he is asked about those that have the keyword.
 void replaceInFiles(QWidget *parentWidget, const QList<KeywordChange> &changes);

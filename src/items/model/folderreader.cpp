@@ -14,6 +14,20 @@
 
 #include <QElapsedTimer>
 
+// ExifTool leaves one beside each photo that it has changed. What is left of a photo that has gone stays in sight.
+static void markExifToolBackups(const ItemModel::Items &items)
+{
+    QHash<QString, ItemData *> backups;
+    for (ItemData *item : items) {
+        if (!item->isDir() && item->fileName().endsWith(exifToolBackupEnding) && isBackup(item->fileName()))
+            backups.insert(originalsOf(item->fileName().toLower()).first(), item);
+    }
+    for (auto item = items.begin(); item != items.end() && !backups.isEmpty(); ++item) {
+        if (ItemData *backup = (*item)->isDir() ? nullptr : backups.value((*item)->fileName().toLower()))
+            backup->setIsCompanion(true);
+    }
+}
+
 static void markCompanions(const ItemModel::Items &items)
 {
     const QHash<QString, QStringList> rules = CompanionFiles::instance()->extensionHash();
@@ -71,6 +85,7 @@ static ItemModel::Items readItems(
             items.last()->setDescriptionText(descriptions.description(entry.name));
     }
     platform::trace("  ## Check companion  %d\n", int(timer.elapsed()));
+    markExifToolBackups(items);
     if (!showCompanions)
         markCompanions(items);
     platform::trace("  ## Check companion ok  %d\n", int(timer.elapsed()));

@@ -266,7 +266,9 @@ void ItemData::resetInfo()
 
 void ItemData::refreshFrom(const ItemData &other)
 {
-    if (!archiveEntry && !other.archiveEntry)
+    if (archiveEntry && other.archiveEntry)
+        itemInfo.reset(other.itemInfo->clone());
+    else if (!archiveEntry && !other.archiveEntry)
         static_cast<ItemFileInfo *>(info())->assign(*static_cast<const ItemFileInfo *>(other.info()));
     resetInfo();
 }

@@ -20,7 +20,7 @@
 #include <memory>
 
 class QFileIconProvider;
-class QRegExp;
+class TypedPattern;
 class TemplateFileCache;
 class XmpMetadata;
 struct CatalogEntry;
@@ -199,8 +199,8 @@ public:
     QStringList iptcKeywords() const;
     QStringList iptcSupplementalCategories() const;
     QString iptcValue(int dataset) const;
-    bool iptcMatches(const QRegExp &pattern) const;
-    bool xmpMatches(const QRegExp &pattern) const; // reads the file
+    bool iptcMatches(const TypedPattern &pattern) const;
+    bool xmpMatches(const TypedPattern &pattern) const; // reads the file
     QList<FaceRegion> faceRegions() const;
     // rating | label << 8. Any thread.
     static int ratingLabelFromXmp(const ZovFileInfo &info, bool hasXmp);

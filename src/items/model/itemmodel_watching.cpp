@@ -152,6 +152,12 @@ void ItemModel::readAgain(bool moreToCome)
             merge(found->take());
         return;
     }
+    if (currentMode == ArchiveMode) {
+        const QString inner = path.mid(archive.size() + 1);
+        if (const Items fresh = readArchiveFolder(inner.isEmpty() ? "/" : inner, true); !fresh.isEmpty())
+            merge(fresh);
+        return;
+    }
     if (!showsFolder())
         return;
 
@@ -268,7 +274,8 @@ void ItemModel::mergeChanges(const FolderChanges &changes, bool moreToCome)
     // A file that was moved here brings its rating and tag along.
     if (showsFolder() && !changes.added.isEmpty())
         applyCatalog(changes.added);
-    registerInCatalog(changes.added);
+    if (currentMode != ArchiveMode)
+        registerInCatalog(changes.added);
     all += changes.added;
     if (!changes.added.isEmpty())
         itemsByName.clear();

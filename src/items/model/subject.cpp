@@ -68,7 +68,8 @@ PictureSource Subject::picture() const
         return {};
     MarkWriter::instance()->finish();
     const int index = files.filePaths().indexOf(current);
-    return PictureSource(files.at(qMax(index, 0)).localFilePath(), index < 0 ? -1 : page);
+    const QString file = files.at(qMax(index, 0)).localFilePath();
+    return file.isEmpty() ? PictureSource() : PictureSource(file, index < 0 ? -1 : page);
 }
 
 // Under its own name, and in its own format where we write that.

@@ -20,6 +20,7 @@ struct TagFutureResult {
     ZovFileInfo info;
     QVector<TagEntry> entries;
     QList<FaceRegion> stored; // in the file
+    bool foundNone = false;   // by a search that the user has asked for
 };
 
 // The detector has to be sure of a face to that degree, from 0 to 1.
