@@ -417,7 +417,7 @@ private slots:
         out << true << quint32(3);
         for (const char *name : { "a.png", "b.png", "gone.png" })
             out << catalogSettings().toStoredPath(QFileInfo(path).path() + '/' + name) << QStringList("Animals|Dog")
-                << QStringList("Pets|Dog");
+                << QStringList("Pets|Dog") << QStringList();
         const QString journal = AppSettings::instance()->userDataFolder() + "keywords-killed.dat";
         QVERIFY(testing::writeFile(journal, list));
         finishKeywordsInFiles(this);
