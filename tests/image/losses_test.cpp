@@ -32,10 +32,10 @@ static QByteArray tiffWith(const QMap<quint16, quint32> &extraTags, const QByteA
     return file + appended;
 }
 
-// Offsets of a hundred thousand directories that overlap. Who reads each of them needs minutes.
+// Offsets of a million directories that overlap. Who reads each of them never gets done.
 static QByteArray overlappingDirectories()
 {
-    constexpr quint32 count = 100000, place = 138;
+    constexpr quint32 count = 1000000, place = 138;
     QByteArray bytes;
     QDataStream out(&bytes, QIODevice::WriteOnly);
     for (quint32 i = 0; i < count; ++i)
