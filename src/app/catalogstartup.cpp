@@ -5,6 +5,7 @@
 #include "core/catalogsettings.h"
 #include "core/displaytext.h"
 #include "core/jobsettings.h"
+#include "items/categories/categorykeywords.h"
 #include "items/maintenance/catalogalarm.h"
 #include "items/model/itemmodelmanager.h"
 #include "items/operations/renamejournal.h"
@@ -93,6 +94,7 @@ void CatalogStartup::finishRenames(QWidget *window)
     auto *finishing = new QFutureWatcher<BrokenRenames>(window);
     QObject::connect(finishing, &QFutureWatcherBase::finished, window, [finishing, window] {
         finishing->deleteLater();
+        finishKeywordsInFiles(window);
         const BrokenRenames renames = finishing->result();
         if (!renames.found)
             return;

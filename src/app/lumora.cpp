@@ -233,10 +233,14 @@ void Lumora::connectSettingsDialog(const DlgSettings *dialog)
         connect(
             dialog, &DlgSettings::filesUpdateRequested, browser, &BrowserWindow::filesRefresh, Qt::QueuedConnection);
     }
+    const auto connectViewer = [&](const AbstractViewWindow *viewer) {
+        connect(dialog, viewSettingsChanged, viewer, &AbstractViewWindow::settingsChanged);
+        connect(dialog, &DlgSettings::loadOptionsChanged, viewer, &AbstractViewWindow::onLoadOptionsChanged);
+    };
     for (const BaseViewWindow *viewer : tabs->viewers())
-        connect(dialog, viewSettingsChanged, viewer, &AbstractViewWindow::settingsChanged);
+        connectViewer(viewer);
     if (const BrowserViewWindow *viewer = pages->browserViewer())
-        connect(dialog, viewSettingsChanged, viewer, &AbstractViewWindow::settingsChanged);
+        connectViewer(viewer);
     connect(dialog, &DlgSettings::tabSettingsChanged, tabs, &PageTabs::applyOptions);
 }
 

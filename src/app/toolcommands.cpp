@@ -93,6 +93,8 @@ void ToolCommands::onSaveAll()
 
 void ToolCommands::onCapture()
 {
+    // A hot key of before would go on taking pictures when the user cancels.
+    Capture::instance()->disarm();
     CaptureSettings settings;
     while (DlgCapture::exec(window, settings) && !startCapture(settings))
         showMessage(window, tr("Capture"),

@@ -11,25 +11,37 @@
 
 class SettingsFields {
 public:
-    enum Direction { Load, Save };
+    enum Direction { Load, Save, List };
 
     // An empty group stands for the current one.
     SettingsFields(QSettings &settings, Direction direction, const QString &group = QString())
-        : settings(settings)
+        : settings(&settings)
         , direction(direction)
     {
         settings.beginGroup(group);
     }
-    ~SettingsFields() { settings.endGroup(); }
+    // To compare records: lists the values instead of storing them.
+    explicit SettingsFields(QVariantMap *values)
+        : values(values)
+        , direction(List)
+    {
+    }
+    ~SettingsFields()
+    {
+        if (settings)
+            settings->endGroup();
+    }
     Q_DISABLE_COPY(SettingsFields)
 
     template <class T>
     void field(const QString &key, T &value)
     {
-        if (direction == Save)
-            settings.setValue(key, value);
-        else if (settings.contains(key) && isUsable<T>(settings.value(key)))
-            value = settings.value(key).template value<T>();
+        if (direction == List)
+            values->insert(key, value);
+        else if (direction == Save)
+            settings->setValue(key, value);
+        else if (settings->contains(key) && isUsable<T>(settings->value(key)))
+            value = settings->value(key).template value<T>();
     }
 
     // A key that is set by hand and never written back.
@@ -42,10 +54,12 @@ public:
 
     void color(const QString &key, QColor &value, bool withAlpha = false)
     {
-        if (direction == Save)
-            saveColorSetting(settings, key, value, withAlpha);
+        if (direction == List)
+            values->insert(key, value);
+        else if (direction == Save)
+            saveColorSetting(*settings, key, value, withAlpha);
         else
-            value = readColorSetting(settings, key, value, withAlpha);
+            value = readColorSetting(*settings, key, value, withAlpha);
     }
 
 private:
@@ -57,6 +71,7 @@ private:
         return !isMeasure || stored.convert(qMetaTypeId<T>());
     }
 
-    QSettings &settings;
+    QSettings *settings = nullptr;
+    QVariantMap *values = nullptr;
     Direction direction;
 };

@@ -80,6 +80,19 @@ void LoadOptions::write(const QString &group, QSettings *settings) const
     listFields(fields, stored);
 }
 
+static QVariantMap valuesOf(LoadOptions options)
+{
+    QVariantMap values;
+    SettingsFields fields(&values);
+    listFields(fields, options);
+    return values;
+}
+
+bool LoadOptions::readLike(const LoadOptions &other) const
+{
+    return valuesOf(*this) == valuesOf(other);
+}
+
 static QSize pageSizeInPoints(int choice)
 {
     static const QSize sizes[]

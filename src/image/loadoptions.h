@@ -12,6 +12,9 @@ public:
     void read(const QString &group, QSettings *settings);
     void write(const QString &group, QSettings *settings) const;
 
+    // Whether both have every picture read alike.
+    bool readLike(const LoadOptions &other) const;
+
     // The record gets profile paths of its own, so it should be the one inside a LoadParams, and
     // must not hold any yet.
     void toLoadParams(ZOV_LOAD_PARAMS *record, int formatIndex, bool convertIcc) const;

@@ -91,6 +91,12 @@ void ViewCache::remove(const QString &filename)
     entries.erase(std::remove_if(entries.begin(), entries.end(), isNamed), entries.end());
 }
 
+void ViewCache::clear()
+{
+    stopReading();
+    entries.clear();
+}
+
 void ViewCache::start(const QString &filename)
 {
     if (filename.isEmpty())

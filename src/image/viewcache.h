@@ -28,6 +28,7 @@ public:
     bool contains(const QString &filename) const;
     bool take(const QString &filename, Bitmap &bitmap, ZovFileInfo &info);
     void remove(const QString &filename);
+    void clear();
     // Lets go now of the image that the next add() would push out.
     void makeRoom();
     // Reads the file ahead, unless it is cached.

@@ -4,6 +4,7 @@
 #include "core/mythumbsettings.h"
 #include "core/settingshelper.h"
 #include "core/viewsettings.h"
+#include "image/loadoptions.h"
 #include "settings/dlgsettingspanel.h"
 #include "settings/pagetable.h"
 #include "settings/storedrecords.h"
@@ -210,6 +211,7 @@ bool DlgSettings::execAndApply(int request)
     QTimer::singleShot(0, this, [this] { ui->lwList->scrollToItem(ui->lwList->currentItem()); });
 
     const MyThumbSettings beforePreviews = *MyThumbSettings::instance();
+    const LoadOptions optionsBefore = *LoadOptions::instance();
     const QPointer<QDialog> alive(this);
     const bool accepted = exec() == Accepted;
     if (!alive)
@@ -230,6 +232,8 @@ bool DlgSettings::execAndApply(int request)
     // After Cancel this ends the previews.
     emit settingsChanged(*ViewSettings::instance());
     emit settingsChanged(*MyThumbSettings::instance());
+    if (!optionsBefore.readLike(*LoadOptions::instance()))
+        emit loadOptionsChanged();
     if (accepted)
         saveRecords();
     return accepted;

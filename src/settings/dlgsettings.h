@@ -47,6 +47,8 @@ signals:
     // While the dialog is open these may carry a preview; the live records follow when it closes.
     void settingsChanged(const ViewSettings &settings);
     void settingsChanged(const MyThumbSettings &settings);
+    // Pictures are read otherwise from now on.
+    void loadOptionsChanged();
     void tabSettingsChanged(int max_char, bool in_char, bool close_button, int show_thumb);
     void thumbnailsMustBeRefreshed(int);
     void filesUpdateRequested();

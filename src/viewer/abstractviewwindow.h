@@ -85,6 +85,7 @@ public:
 
 public slots:
     void settingsChanged(const ViewSettings &settings);
+    void onLoadOptionsChanged();
     void onModelReset();
     virtual void onBrowse();
 

@@ -219,6 +219,12 @@ void AbstractViewWindow::settingsChanged(const ViewSettings &settings)
     scheduleUpdate();
 }
 
+void AbstractViewWindow::onLoadOptionsChanged()
+{
+    fileList->forgetRead();
+    fileFollower->readAnew();
+}
+
 void AbstractViewWindow::restoreViewState()
 {
     const ViewSettings *settings = ViewSettings::instance();

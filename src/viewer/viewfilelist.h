@@ -60,6 +60,8 @@ public:
     // The file on disk is still the one that was loaded.
     bool isFileUnchanged(Patience patience = Patience::Brief) const { return shownVersion.isCurrent(patience); }
     void noteVersion();
+    // Pictures that were kept or read ahead
+    void forgetRead() { cache->clear(); }
     // Of the shown file; what the user has changed stays over them.
     void takeNewMetadata();
     void readAhead(ItemSelectionModel::Step step);

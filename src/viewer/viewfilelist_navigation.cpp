@@ -7,6 +7,7 @@
 #include "items/model/itemmodel.h"
 #include "viewer/abstractviewwindow.h"
 #include "viewer/viewedits.h"
+#include "viewer/viewfollower.h"
 #include "viewer/viewsaver.h"
 #include "views/picture/mybitmapview.h"
 #include "views/picture/myview.h"
@@ -161,6 +162,7 @@ void ViewFileList::leaveImage()
 {
     window->edits()->cancelTool();
     window->edits()->reset();
+    window->follower()->closeNotice();
     lostRow = -1;
     shownVersion.clear();
     openedFile.clear();

@@ -66,6 +66,7 @@ void ViewFollower::noteFile(const Bitmap &pixels)
     closeNotice();
     inFile = pixels;
     tried = {};
+    isOutdated = false;
     if (window->bitmapView()->fileInfo().info.flags & ZOV_INFO_DAMAGED)
         showNotice(tr("\"%1\" is damaged. You see what can be read of it."));
     scheduleCheck(); // begins to watch once the user has stopped paging
@@ -75,6 +76,13 @@ void ViewFollower::scheduleCheck()
 {
     if (!timer.isActive())
         timer.start();
+}
+
+void ViewFollower::readAnew()
+{
+    isOutdated = true;
+    tried = {};
+    scheduleCheck();
 }
 
 void ViewFollower::catchUp()
@@ -97,7 +105,7 @@ void ViewFollower::startLoading()
     if (now == FileVersion()) // gone, or on a disk too busy to be asked for more
         return;
     window->files()->takeNewMetadata();
-    if ((window->files()->isFileUnchanged() && !inFile.isNull()) || now == tried)
+    if ((window->files()->isFileUnchanged() && !inFile.isNull() && !isOutdated) || now == tried)
         return;
     if (platform::isBeingWritten(file))
         return scheduleCheck();
@@ -117,20 +125,23 @@ void ViewFollower::takeResult()
         return scheduleCheck();
     if (bitmap.isNull())
         return;
-    if (window->files()->isFileUnchanged()) {
+    MyBitmapView *view = window->bitmapView();
+    const bool unchanged = window->files()->isFileUnchanged(),
+               untouched
+        = !window->isModified() && window->edits()->undoStack()->count() == 0 && !window->edits()->tool();
+    if (unchanged && !(std::exchange(isOutdated, false) && untouched)) {
         inFile = bitmap;
         return;
     }
-    if (info.info.flags & ZOV_INFO_DAMAGED)
+    if ((info.info.flags & ZOV_INFO_DAMAGED) && !unchanged)
         return;
 
-    MyBitmapView *view = window->bitmapView();
     const int page = view->hasAnimation() ? 0 : view->currentPage();
     if (haveSamePixels(bitmap, inFile) && page == 0) {
         window->files()->noteVersion();
         view->reloadInfo();
         window->scheduleUpdate();
-    } else if (!window->isModified() && window->edits()->undoStack()->count() == 0 && !window->edits()->tool()) {
+    } else if (untouched) {
         window->files()->noteVersion();
         window->view()->exchangeBitmap(bitmap, info);
         if (page > 0)

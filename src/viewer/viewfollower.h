@@ -23,8 +23,12 @@ public:
     // Another file is shown, or what is shown has been written into it. Null pixels: coding has changed them, so they
     // are read again behind the user's back.
     void noteFile(const Bitmap &pixels);
+    // What it says holds for the file that is shown.
+    void closeNotice();
     // Soon; for a window that comes to the front
     void scheduleCheck();
+    // The file is to be read with other options, when the window is in front. A picture with edits stays.
+    void readAnew();
     // Now, before the picture is edited or saved: what is turned must not be turned twice.
     void catchUp();
 
@@ -32,7 +36,6 @@ private:
     void startLoading();
     void takeResult();
     void showNotice(const QString &message);
-    void closeNotice();
 
     AbstractViewWindow *const window;
     platform::FolderWatcher watcher;
@@ -40,5 +43,6 @@ private:
     QTimer timer;
     Bitmap inFile;
     FileVersion tried; // it could not be read, or the user knows of it
+    bool isOutdated = false; // although the file is as it was
     QPointer<QWidget> notice;
 };

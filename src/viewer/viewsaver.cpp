@@ -121,7 +121,8 @@ ViewSaver::Answer ViewSaver::askSaveChanges()
     if (savesUnasked)
         return Save;
     const QScopedValueRollback<bool> guard(busy, true);
-    const QString text = tr("Do you want to save changes to\n\"%1\"?").arg(fileNameOfPath(window->currentFilename()));
+    const QString name = fileNameOfPath(window->currentFilename()),
+                  text = isForNewFile() ? newFileText() : tr("Do you want to save changes to\n\"%1\"?").arg(name);
     const QPointer<QMessageBox> box = newMessageBox(window, tr("Save changed file"), text);
     box->setWindowFlags(Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint);
     QAbstractButton *saveAsButton = box->addButton(tr("Save &as..."), QMessageBox::ResetRole);
@@ -204,7 +205,7 @@ void ViewSaver::exportImage()
         const QScopedValueRollback<bool> guard(busy, true);
         const QPointer<DlgExport> dialog = new DlgExport(window);
         const PictureSource picture(window->currentFilename(), -1, window->bitmapView()->bitmap(), ZovFileInfo());
-        dialog->init(picture, lossesWhenLoaded & Loss::Damaged);
+        dialog->init(picture, lossesWhenLoaded & Loss::Damaged, window->edits()->hasNewPixels());
         if (dialog)
             written = dialog->exportedFile();
         delete dialog;
@@ -256,6 +257,20 @@ bool ViewSaver::canWriteInPlace() const
 {
     return isWritable(window->bitmapView()->fileInfo().formatIndex()) && !(lossesInPlace() & Loss::Original)
         && !window->files()->showsArchive() && QDir::isAbsolutePath(window->currentFilename());
+}
+
+bool ViewSaver::isForNewFile() const
+{
+    return !canWriteInPlace() && QDir::isAbsolutePath(window->currentFilename());
+}
+
+// Nobody expects that of "Save", and what was blacked out would still be there.
+QString ViewSaver::newFileText() const
+{
+    const QString text = window->bitmapView()->pageCount() > 1
+        ? tr("\"%1\" stays as it is. Save this page as a new file?")
+        : tr("\"%1\" stays as it is. Save this picture as a new file?");
+    return text.arg(fileNameOfPath(window->currentFilename()));
 }
 
 // Coded again, the same picture would only be poorer.
@@ -363,7 +378,8 @@ ViewSaver::Target ViewSaver::saveBitmap(const Bitmap &bitmap)
         if (answer != Save)
             return answer == SaveAs ? saveUnderNewName(bitmap, true, true) : Target();
     }
-    if (!confirmWrite(bitmap, target) || !write(bitmap, target, QString()))
+    // A copy takes over its dates.
+    if (!confirmWrite(bitmap, target) || !write(bitmap, target, target.path == file ? QString() : file))
         return {};
     return target;
 }
@@ -426,7 +442,10 @@ ViewSaver::Target ViewSaver::chooseTarget(const Bitmap &bitmap, bool asCopy, boo
     const QString shown = window->currentFilename();
     const ExportedPicture picture
         = { QDir::isAbsolutePath(shown) ? shown : QString(), bitmap.zovBitmap(), lossesWhenLoaded };
-    target.replaced = chooseExportTarget(window, picture, suggested, target.format, asCopy);
+    const QString title = !asCopy ? QString()
+        : isForNewFile()          ? newFileText()
+                                  : QCoreApplication::translate("Misc", "Save a copy");
+    target.replaced = chooseExportTarget(window, picture, suggested, target.format, title);
     if (!target.replaced)
         return {};
     target.path = target.replaced->isSource ? shown : target.replaced->path;
@@ -462,6 +481,7 @@ int ViewSaver::runSaveProcess(const QString &path, const platform::WriteAs &as, 
     MyBitmapView *view = window->bitmapView();
     process.isLaterPage
         = !process.sourcePath.isEmpty() && view->currentPage() > 0 && !view->metadataEdits().isCleaned();
+    process.hasNewPixels = bitmap != view->bitmap() || window->edits()->hasNewPixels();
     ItemModel *model = window->files()->model();
     ItemModelManager::instance()->stopAll(model);
     execThreadWithProgress(&process, window, tr("Saving image..."));
@@ -492,8 +512,8 @@ bool ViewSaver::write(const Bitmap &bitmap, const Target &target, const QString 
     ZOV_SAVE_PARAMS params;
     LoadOptions::instance()->saveSettings.toZovSaveOptionsEx(
         &params, target.format, bitmap.type(), original.info.jpegQuality);
-    // Who saves in place has not been asked for a quality.
-    if (source.isEmpty() && !AppSettings::instance()->showWriteSettings)
+    // Who has not chosen a file has not been asked for a quality either.
+    if (!target.replaced && !AppSettings::instance()->showWriteSettings)
         Loss::keepLossless(original, &params);
     const auto replaced = target.replaced
         ? target.replaced

@@ -48,6 +48,8 @@ private:
     Answer askSaveChanges();
     uint lossesInPlace() const;
     bool canWriteInPlace() const;
+    bool isForNewFile() const;
+    QString newFileText() const;
     bool isInFile() const;
     Answer confirmPoorerFile(uint losses);
     bool confirmOverwrite(const QString &path);

@@ -30,6 +30,7 @@
 #include <QClipboard>
 #include <QDockWidget>
 #include <QPushButton>
+#include <QScopedValueRollback>
 #include <QScreen>
 
 class BrowserWindowTest : public ModelTestBase {
@@ -406,6 +407,7 @@ private slots:
 
     void slideshowsLeaveOutTheBackups()
     {
+        const QScopedValueRollback<bool> hidden(MyThumbSettings::instance()->view.showHiddenFiles, true);
         QVERIFY(QFile::copy(folder + "a.png", folder + "a.png_original"));
         QTRY_VERIFY(files()->model()->indexOfFilePath(folder + "a.png_original").isValid());
         ItemData *backup = files()->model()->itemAt(files()->model()->indexOfFilePath(folder + "a.png_original").row());

@@ -4,6 +4,7 @@
 #include "core/myfileattribute.h"
 #include "core/pathparts.h"
 #include "core/textcodecs.h"
+#include "core/typedpattern.h"
 #include "tests/support/testing.h"
 
 #include <QTextCodec>
@@ -30,6 +31,31 @@ private slots:
         for (const auto &c : cases) {
             const PathParts parts(c.path);
             QCOMPARE(parts.folder + '|' + parts.baseName + '|' + parts.extension, c.parts);
+        }
+    }
+
+    void typedPatterns()
+    {
+        const QStringList files{ "Foto (1).jpg", "foto 1.JPG", "Foto 1_02.png", "IMG+Haus.jpg", "a[b].jpg", "ab.jpg" };
+        const std::pair<const char *, const char *> cases[] = {
+            { "Foto (1)", "Foto (1).jpg" },
+            { "img+haus", "IMG+Haus.jpg" },
+            { "*.png", "Foto 1_02.png" },
+            { "foto ?.jpg", "foto 1.JPG" },
+            { "a[b].jpg", "a[b].jpg|ab.jpg" },
+            { "a[", "a[b].jpg" },
+            { "^foto.*g$", "Foto (1).jpg|foto 1.JPG|Foto 1_02.png" },
+            { "haus|ab", "IMG+Haus.jpg|ab.jpg" },
+            { "{", "" },
+        };
+        for (const auto &[typed, found] : cases) {
+            const TypedPattern pattern{ QString(typed) };
+            QStringList names;
+            for (const QString &file : files) {
+                if (pattern.isIn(file))
+                    names.append(file);
+            }
+            QCOMPARE(names.join('|'), QString(found));
         }
     }
 

@@ -1,9 +1,12 @@
 #include "tests/viewer/viewerfixture.h"
 
+#include "image/loadoptions.h"
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "viewer/viewsaver.h"
+
+#include <QScopedValueRollback>
 
 using namespace testing;
 
@@ -37,6 +40,42 @@ private slots:
         f.window->onRotate90();
         QCOMPARE(f.shownSize(), QSize(10, 30));
         QCOMPARE(f.user.seen, QStringList());
+    }
+
+    void theShownPictureFollowsItsOptions()
+    {
+        ViewerFixture f;
+        f.window->show();
+        QVERIFY(writeJpeg(f.path("turned.jpg"), quadrants(50, 20), 6));
+        QVERIFY(f.open("turned.jpg"));
+        QCOMPARE(f.shownSize(), QSize(20, 50));
+        const QScopedValueRollback<bool> option(LoadOptions::instance()->useEXIFRotation, false);
+        f.window->onLoadOptionsChanged();
+        QTRY_COMPARE(f.shownSize(), QSize(50, 20));
+        f.window->onRotate180();
+        LoadOptions::instance()->useEXIFRotation = true;
+        f.window->onLoadOptionsChanged();
+        QTest::qWait(1000);
+        QCOMPARE(f.shownSize(), QSize(50, 20));
+        QCOMPARE(f.user.seen, QStringList());
+    }
+
+    void theNoticeGoesWithItsFile()
+    {
+        ViewerFixture f;
+        f.window->show();
+        const QByteArray whole = readFile(f.path("b.png"));
+        QVERIFY(
+            writeFile(f.path("cut.png"), whole.left(whole.size() * 3 / 4)) && writeFile(f.path("film.mp4"), "film"));
+        f.open("cut.png");
+        const auto bars = [&] {
+            const QList<QPushButton *> buttons = f.window->findChildren<QPushButton *>();
+            return std::count_if(buttons.begin(), buttons.end(),
+                [](const QPushButton *button) { return button->isVisible() && button->text() == "Reload"; });
+        };
+        QTRY_COMPARE(bars(), 1);
+        f.open("film.mp4");
+        QTRY_COMPARE(bars(), 0);
     }
 
     void editsStayAndTheUserIsTold()

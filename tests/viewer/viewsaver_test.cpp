@@ -7,6 +7,7 @@
 #include "image/zovfrontend.h"
 #include "items/model/itemdata.h"
 #include "items/model/itemmodel.h"
+#include "items/model/subject.h"
 #include "items/operations/filewriters.h"
 #include "metadata/exiftool/exiftool.h"
 #include "metadata/writing/metadatatarget.h"
@@ -101,6 +102,35 @@ private slots:
             f.window->saver()->saveToolResult(Bitmap::fromImage(noise(9, 9)), true, false);
         }
         QCOMPARE(f.user.seen.count("Error"), 2);
+    }
+
+    void previewsOfOldPixelsGo()
+    {
+        const QByteArray preview = encoded(noise(20, 20), "JPG");
+        const auto counted = [&](const QString &path) {
+            const QByteArray file = readFile(path);
+            const bool hasRest = file.contains("Harbour") && file.contains("Camera\xff\xd8\xff note ");
+            return hasRest ? file.contains(preview) + file.contains(preview.toBase64()) : -1;
+        };
+        for (const QString ending : { "jpg", "png" }) {
+            ViewerFixture f;
+            QVERIFY(writeWithPreviews(f.path("photo.jpg"), quadrants(64, 48), preview));
+            QVERIFY(f.open("photo.jpg"));
+            f.user.answers = QStringList{ f.path("same." + ending), f.path("part." + ending), f.path("new." + ending),
+                f.path("again." + ending) };
+            f.window->onSaveCopy();
+            f.window->bitmapView()->setSelection(QRect(0, 0, 32, 32));
+            f.window->onSaveSelectionAs();
+            f.window->bitmapView()->setSelection(QRect());
+            f.window->onRotate90();
+            f.window->onSaveCopy();
+            QCOMPARE(counted(f.window->subject().filesToRead().value(0)), 0);
+            f.window->edits()->markSaved();
+            f.window->onSaveCopy();
+            QCOMPARE(counted(f.path("same." + ending)), 2);
+            for (const char *name : { "part.", "new.", "again." })
+                QCOMPARE(counted(f.path(name + ending)), 0);
+        }
     }
 
     void saveAsMovesOnAndACopyDoesNot()
@@ -244,7 +274,7 @@ private slots:
         QVERIFY(writeFile(f.path("pages.tif"), tiff));
         QVERIFY(f.openTurned("pages.tif"));
         QVERIFY(!f.window->save());
-        QCOMPARE(f.user.seen, QStringList{ "Save a copy" });
+        QCOMPARE(f.user.seen, QStringList{ "\"pages.tif\" stays as it is. Save this page as a new file?" });
         QCOMPARE(readFile(f.path("pages.tif")), tiff);
 
         // Nor does the next page replace an edit unasked.
@@ -287,7 +317,9 @@ private slots:
             const QByteArray content = readFile(f.path(name));
             QVERIFY(f.openTurned(name));
             QVERIFY(!f.window->save());
-            QCOMPARE(f.user.seen, QStringList{ "Save a copy" });
+            QCOMPARE(f.user.seen,
+                QStringList{ QString("\"%1\" stays as it is. Save this picture as a new file?")
+                                 .arg(name == "book.cbz" ? f.shownName() : name) });
             QCOMPARE(readFile(f.path(name)), content);
         }
     }
@@ -306,8 +338,37 @@ private slots:
             labels.begin(), labels.end(), [](const QLabel *label) { return label->text().contains("is damaged"); }));
         f.window->onRotate90();
         QVERIFY(!f.window->save());
-        QCOMPARE(f.user.seen, QStringList{ "Save a copy" });
+        QCOMPARE(f.user.seen, QStringList{ "\"rescued.jpg\" stays as it is. Save this picture as a new file?" });
         QCOMPARE(readFile(f.path("rescued.jpg")), content.left(content.size() * 9 / 10));
+    }
+
+    void pagesAreEditedAsSharpAsOnPaper()
+    {
+        if (!zovGhostscriptAvailable())
+            QSKIP("no Ghostscript");
+        ViewerFixture f;
+        const int pdf = zovGetFormatIndexByName("pdf");
+        Bitmap letter = Bitmap::fromImage(quadrants(425, 550));
+        letter.setDpi(50, 50, false);
+        ZOV_SAVE_PARAMS params;
+        LoadOptions::instance()->saveSettings.toZovSaveOptionsEx(&params, pdf, letter.type(), 0);
+        void *writer = ZOV::beginMultiPage(f.path("a.pdf"), platform::WriteAs::newFile(), 2, &params);
+        for (int page = 0; page < 2; ++page)
+            QVERIFY(writer && !ZOV::addPage(writer, letter.zovBitmap(), &params));
+        QVERIFY(!zovMultiPageEnd(writer));
+        QVERIFY(f.open("a.pdf"));
+        QCOMPARE(f.shownSize(), QSize(612, 792));
+        f.trigger("cmd_pageNext");
+        QCOMPARE(f.window->bitmapView()->currentPage(), 1);
+        QCOMPARE(f.shownSize(), QSize(612, 792));
+        f.window->onRotate90();
+        QCOMPARE(f.shownSize(), QSize(3300, 2550));
+        QCOMPARE(f.window->bitmapView()->currentPage(), 1);
+        f.user.answers = QStringList{ "Don't Save" };
+        f.trigger("cmd_pagePrevious");
+        QCOMPARE(f.shownSize(), QSize(612, 792));
+        f.window->onRotate90();
+        QCOMPARE(f.shownSize(), QSize(3300, 2550));
     }
 
     void saveKeepsARatingWrittenMeanwhile()

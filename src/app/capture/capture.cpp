@@ -19,12 +19,17 @@ Capture *Capture::instance()
     return capture;
 }
 
-bool Capture::arm(QWidget *window, const CaptureSettings &wanted)
+void Capture::disarm()
 {
     disconnect(this, &Capture::captureFinished, nullptr, nullptr);
     disconnect(this, &Capture::captureFailed, nullptr, nullptr);
     delete std::exchange(trigger, nullptr);
     delete chooser;
+}
+
+bool Capture::arm(QWidget *window, const CaptureSettings &wanted)
+{
+    disarm();
     settings = wanted;
     mainWindow = window;
     if (settings.method == CaptureSettings::HotKey) {

@@ -37,6 +37,7 @@ public:
     // Ends the earlier order and lets its receivers go, so connect afterwards. The window may be null.
     // False, with nothing armed, when somebody else holds the hot key.
     bool arm(QWidget *mainWindow, const CaptureSettings &wanted);
+    void disarm();
 
 public slots:
     void makeCapture();

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <QDateTime>
+#include <QLocale>
 #include <QString>
 
 struct ArchiveEntry {
@@ -12,6 +13,9 @@ struct ArchiveEntry {
     QDateTime modified;
     bool isDir = false;
 };
+
+// The name of a ZIP file's entry that isn't marked as UTF-8.
+QString unmarkedZipName(const QByteArray &bytes, QLocale::Language ofUser = QLocale::system().language());
 
 // Where an entry of this path lands below a folder, with the folders on its way made. Empty when
 // the path is absolute, climbs out or leads through a link: archives come from anywhere.

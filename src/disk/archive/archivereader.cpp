@@ -22,13 +22,15 @@ static bool isUsable(int result)
     return result == LibArchive::Ok || result == LibArchive::Warning;
 }
 
-static QString storedName(archive_entry *entry)
+static QString storedName(archive *handle, archive_entry *entry)
 {
     if (const char *name = library().pathnameUtf8(entry))
         return QString::fromUtf8(name);
     if (const wchar_t *name = library().pathnameWide(entry))
         return QString::fromWCharArray(name);
     const QByteArray bytes = library().pathname(entry);
+    if ((library().format(handle) & LibArchive::FormatFamily) == LibArchive::Zip)
+        return unmarkedZipName(bytes);
     const QString text = QString::fromUtf8(bytes);
     return text.toUtf8() == bytes ? text : QString::fromLatin1(bytes);
 }
@@ -116,7 +118,7 @@ QString ArchiveReader::currentPath(const ArchiveEntryIterator &iterator) const
 {
     if (iterator.atEnd() || !handle)
         return {};
-    QString name = storedName(iterator.entry).replace('\\', '/');
+    QString name = storedName(handle, iterator.entry).replace('\\', '/');
     while (name.startsWith("./"))
         name.remove(0, 2);
     return name;

@@ -12,6 +12,7 @@ struct archive_entry;
 class LibArchive {
 public:
     enum Result { Ok = 0, EndOfData = 1, Warning = -20 };
+    enum Format { Zip = 0x50000, FormatFamily = 0xff0000 };
     enum FileType { Directory = 0x4000, RegularFile = 0x8000 };
 
     // Null when the library is missing.
@@ -24,6 +25,7 @@ public:
     int (*readFree)(archive *);
     int (*nextHeader)(archive *, archive_entry **);
     ptrdiff_t (*readData)(archive *, void *, size_t);
+    int (*format)(archive *); // of the entry that was read last
     const char *(*pathnameUtf8)(archive_entry *);
     const wchar_t *(*pathnameWide)(archive_entry *);
     const char *(*pathname)(archive_entry *);

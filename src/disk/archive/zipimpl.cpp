@@ -1,6 +1,7 @@
 #include "disk/archive/zipimpl.h"
 
 #include "disk/archive/archive.h"
+#include "disk/archive/archiveentry.h"
 
 #include <minizip/unzip.h>
 #include <minizip/zip.h>
@@ -148,7 +149,7 @@ QString ZipImpl::entryName()
     EntryHeader header;
     if (!readHeader(reader, header))
         return {};
-    return header.info.flag & utf8NameFlag ? QString::fromUtf8(header.name) : QString::fromLatin1(header.name);
+    return header.info.flag & utf8NameFlag ? QString::fromUtf8(header.name) : unmarkedZipName(header.name);
 }
 
 QDateTime ZipImpl::entryDate()

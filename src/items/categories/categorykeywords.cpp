@@ -5,6 +5,7 @@
 #include "items/categories/categorymanager.h"
 #include "items/operations/markwriter.h"
 #include "metadata/writing/xmpfields.h"
+#include "widgets/diskanswer.h"
 #include "widgets/notice.h"
 
 #include <QApplication>
@@ -50,21 +51,75 @@ static bool isInFile(const KeywordChange &change)
     });
 }
 
+static const char journalKind[] = "keywords";
+
+static QDataStream &operator<<(QDataStream &out, const KeywordChange &change)
+{
+    return out << change.file.path << change.removed << change.added;
+}
+
+static QDataStream &operator>>(QDataStream &in, KeywordChange &change)
+{
+    return in >> change.file.path >> change.removed >> change.added;
+}
+
+static void giveToWriter(const QList<KeywordChange> &changes, bool exportKeywords, std::shared_ptr<JobJournal> journal)
+{
+    MetadataUpdateOptions options = MyThumbSettings::instance()->metadataOptions;
+    options.exportKeywords = exportKeywords;
+    for (const KeywordChange &change : changes)
+        MarkWriter::instance()->add(catalogSettings().fromStoredPath(change.file.path),
+            { change.file.entry.imageId, { { addedKeywordsKey, change.added }, { removedKeywordsKey, change.removed } },
+                options, {}, { journal } });
+}
+
+void finishKeywordsInFiles(QObject *context)
+{
+    struct Left {
+        std::shared_ptr<JobJournal> journal;
+        bool exportKeywords = false;
+        QList<KeywordChange> changes;
+    };
+    const auto find = [] {
+        QVector<Left> found;
+        for (auto &journal : JobJournal::leftBehind(journalKind)) {
+            Left left{ std::move(journal) };
+            QDataStream(left.journal->content()) >> left.exportKeywords >> left.changes;
+            const auto isDone = [](KeywordChange &change) {
+                const QString path = catalogSettings().fromStoredPath(change.file.path);
+                change.file.entry.imageId = CDB::instance()->getImageId(path);
+                return change.file.entry.imageId <= 0 || !isInFile(change) || !QFileInfo::exists(path);
+            };
+            left.changes.erase(
+                std::remove_if(left.changes.begin(), left.changes.end(), isDone), left.changes.end());
+            found.append(left);
+        }
+        return found;
+    };
+    askDiskAside(nullptr, context, 0, find, [](const QVector<Left> &found, bool) {
+        for (const Left &left : found)
+            giveToWriter(left.changes, left.exportKeywords, left.journal);
+    });
+}
+
 // Who is to be asked is asked about those files that have the keyword.
 static void writeKeywords(const QList<KeywordChange> &changes, const std::function<bool(int files)> &mayWrite)
 {
-    MetadataUpdateOptions options = MyThumbSettings::instance()->metadataOptions;
+    const MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
     QList<KeywordChange> written = changes;
     if (mayWrite) {
         written.erase(std::remove_if(written.begin(), written.end(), std::not_fn(isInFile)), written.end());
         if (written.isEmpty() || !mayWrite(written.size()))
             return;
-        options.exportKeywords |= !options.updateSidecar;
     }
-    for (const KeywordChange &change : qAsConst(written))
-        MarkWriter::instance()->add(catalogSettings().fromStoredPath(change.file.path),
-            { change.file.entry.imageId, { { addedKeywordsKey, change.added }, { removedKeywordsKey, change.removed } },
-                options, {} });
+    if (written.isEmpty())
+        return;
+    const bool exportKeywords = options.exportKeywords || (mayWrite && !options.updateSidecar);
+    const auto journal = std::make_shared<JobJournal>(journalKind);
+    QByteArray content;
+    QDataStream(&content, QIODevice::WriteOnly) << exportKeywords << written;
+    journal->write(content);
+    giveToWriter(written, exportKeywords, journal);
 }
 
 void replaceInFiles(QWidget *parentWidget, const QList<KeywordChange> &changes)

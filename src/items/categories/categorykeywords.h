@@ -7,12 +7,16 @@
 #include <QHash>
 #include <QStringList>
 
+class QObject;
 class QWidget;
 
 struct KeywordChange {
     CatalogFileEntry file;
     QStringList removed, added;
 };
+
+// What a program that has gone did not come to any more. The answer comes late, while the context lives.
+void finishKeywordsInFiles(QObject *context);
 
 // Where the user keeps categories out of his files, he is asked about those that have the keyword.
 void replaceInFiles(QWidget *parentWidget, const QList<KeywordChange> &changes);

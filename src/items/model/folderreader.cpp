@@ -14,6 +14,20 @@
 
 #include <QElapsedTimer>
 
+// ExifTool leaves one beside each photo that it has changed. What is left of a photo that has gone stays in sight.
+static void markExifToolBackups(const ItemModel::Items &items)
+{
+    QHash<QString, ItemData *> backups;
+    for (ItemData *item : items) {
+        if (!item->isDir() && item->fileName().endsWith(exifToolBackupEnding) && isBackup(item->fileName()))
+            backups.insert(originalsOf(item->fileName().toLower()).first(), item);
+    }
+    for (auto item = items.begin(); item != items.end() && !backups.isEmpty(); ++item) {
+        if (ItemData *backup = (*item)->isDir() ? nullptr : backups.value((*item)->fileName().toLower()))
+            backup->setIsCompanion(true);
+    }
+}
+
 static void markCompanions(const ItemModel::Items &items)
 {
     const QHash<QString, QStringList> rules = CompanionFiles::instance()->extensionHash();
@@ -62,15 +76,23 @@ static ItemModel::Items readItems(
     DescriptionFile descriptions(folder);
     ItemModel::Items items;
     items.reserve(entries.size());
+    SidecarDates sidecars;
+    for (const platform::FolderEntry &entry : entries) {
+        if (entry.facts.isFile)
+            sidecars.add(entry.name, entry.facts.modified);
+    }
     for (const platform::FolderEntry &entry : entries) {
         if (recursive && entry.facts.isDir)
             continue;
         noteSidecarName(entry.name);
         items.append(new ItemData(folder, entry));
+        if (entry.facts.isFile)
+            items.last()->setSidecarDates(sidecars.of(entry.name));
         if (!descriptions.isEmpty())
             items.last()->setDescriptionText(descriptions.description(entry.name));
     }
     platform::trace("  ## Check companion  %d\n", int(timer.elapsed()));
+    markExifToolBackups(items);
     if (!showCompanions)
         markCompanions(items);
     platform::trace("  ## Check companion ok  %d\n", int(timer.elapsed()));

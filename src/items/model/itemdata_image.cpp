@@ -7,19 +7,18 @@
 #include "core/knownformats.h"
 #include "core/mythumbsettings.h"
 #include "core/textcodecs.h"
+#include "core/typedpattern.h"
 #include "disk/archive/archivereader.h"
 #include "image/filedescription.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemdetails.h"
 #include "items/thumbnails/thumbloadresult.h"
 #include "metadata/exif/exiftext.h"
+#include "metadata/writing/colorlabels.h"
 #include "metadata/writing/photometadata.h"
-#include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmppackets.h"
 #include "platform/trace.h"
 #include "widgets/diskanswer.h"
-
-#include <QRegExp>
 
 static const quint32 blockFlags = ItemData::HasIptc | ItemData::HasExif | ItemData::HasXmp | ItemData::HasIccProfile;
 
@@ -200,7 +199,7 @@ void ItemData::updateCatalogImageInfo(const ZovFileInfo &file)
 {
     if (catalogId > 0 && file.wasRead())
         CDB::instance()->updateImageMeta(
-            catalogId, fileSize(), &file, flags() & (blockFlags | HasFaceRegions), QDateTime());
+            catalogId, fileSize(), &file, flags() & (blockFlags | HasFaceRegions), QDateTime(), datesOfSidecars);
 }
 
 bool ItemData::imageSize(int &width, int &height, int &bitsPerPixel) const
@@ -382,19 +381,19 @@ QString ItemData::iptcValue(int dataset) const
     return iptcList(iptcRecord(), dataset).join(',');
 }
 
-bool ItemData::iptcMatches(const QRegExp &pattern) const
+bool ItemData::iptcMatches(const TypedPattern &pattern) const
 {
     return metadata() && zovIptcHasBlock(metadata()) && iptcRecordMatches(metadata(), pattern);
 }
 
 // The catalog keeps only a part of the packet, so the file is asked.
-bool ItemData::xmpMatches(const QRegExp &pattern) const
+bool ItemData::xmpMatches(const TypedPattern &pattern) const
 {
     ZovFileInfo whole;
     if (!ensureInfo() || !has(HasXmp | SidecarMerged) || archiveEntry || !ZOV::loadInfo(filePath(), whole, true))
         return false;
     const QStringList values = XmpMetadata(whole.info.metadata).allValues();
-    return std::any_of(values.begin(), values.end(), [&](const QString &value) { return pattern.indexIn(value) >= 0; });
+    return std::any_of(values.begin(), values.end(), [&](const QString &value) { return pattern.isIn(value); });
 }
 
 QList<FaceRegion> ItemData::faceRegions() const

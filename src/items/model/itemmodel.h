@@ -332,7 +332,8 @@ private:
     void followFolderRename(const QString &oldFolder, const QString &newFolder);
 
     bool readPath(const QString &pathname, bool withSubfolders, const QString &keptFile, const Items &listed = {});
-    Items readArchiveFolder(const QString &innerPath);
+    // Nothing when `changedOnly` and the archive is as it was read before, or can't be read whole just now.
+    Items readArchiveFolder(const QString &innerPath, bool changedOnly = false);
     void setUnreadable(bool on, bool withoutPassword = false);
     void applyCatalog(const Items &items) const;
     void prefetchIcons(const Items &items) const;
@@ -348,6 +349,7 @@ private:
     FolderChanges computeFolderChanges(const Items &fresh);
     void mergeChanges(const FolderChanges &changes, bool moreToCome);
     void announceArrivals();
+    void announceMarks(const Items &marked);
     void dropMissingFiles();
     void dropFiles(const QStringList &paths);
     void announceRemovedFiles(const QStringList &paths);
@@ -385,6 +387,7 @@ private:
     int currentMode = NoMode;
     QString path;
     QString archive;
+    platform::FileFacts archiveFacts; // when it was read
     bool unreadable = false;
     bool encrypted = false;
     QString keepPath; // stays listed whatever the loader finds

@@ -2,10 +2,8 @@
 #include "items/model/itemmodel.h"
 
 #include "catalog/cdb.h"
-#include "core/composedtext.h"
 #include "core/mythumbsettings.h"
-
-#include <QRegExp>
+#include "core/typedpattern.h"
 
 namespace {
 
@@ -21,11 +19,10 @@ enum SearchFlag : uint {
 };
 
 struct TextSearch {
-    QRegExp pattern;
+    TypedPattern pattern;
     uint places;
     QSet<int> imagesByCategory;
 
-    bool found(const QString &text) const { return !text.isEmpty() && pattern.indexIn(composed(text)) >= 0; }
     bool matches(const ItemData &item) const;
 };
 
@@ -49,12 +46,12 @@ bool TextSearch::matches(const ItemData &item) const
 {
     const auto inLabels = [&] {
         const QVector<QString> &lines = item.labelLines();
-        return std::any_of(lines.begin(), lines.end(), [this](const QString &line) { return found(line); });
+        return std::any_of(lines.begin(), lines.end(), [this](const QString &line) { return pattern.isIn(line); });
     };
-    return found(item.fileName()) || imagesByCategory.contains(item.imageId())
-        || ((places & InDescription) && found(item.description())) || ((places & InComment) && found(item.comment()))
-        || ((places & InIptc) && item.iptcMatches(pattern)) || ((places & InLabels) && inLabels())
-        || ((places & InXmp) && item.xmpMatches(pattern));
+    return pattern.isIn(item.fileName()) || imagesByCategory.contains(item.imageId())
+        || ((places & InDescription) && pattern.isIn(item.description()))
+        || ((places & InComment) && pattern.isIn(item.comment())) || ((places & InIptc) && item.iptcMatches(pattern))
+        || ((places & InLabels) && inLabels()) || ((places & InXmp) && item.xmpMatches(pattern));
 }
 
 static bool ratingPasses(int rating, int ratingOperator, int value)
@@ -87,16 +84,16 @@ int ItemModel::filterTypeOfFlags() const
 
 ItemModel::Items ItemModel::listFiltered(const Items &items) const
 {
-    return filtered(items, [this](const ItemData *item) {
-        return (settings->showCompanionFiles || !item->isCompanion())
-            && item->passesFilter(listFilter, settings->recognizeByExt);
+    // Of the companions that are marked although all are shown, nobody wants to see a double for each photo.
+    const bool showMarked = settings->showCompanionFiles && settings->showHiddenFiles;
+    return filtered(items, [this, showMarked](const ItemData *item) {
+        return (showMarked || !item->isCompanion()) && item->passesFilter(listFilter, settings->recognizeByExt);
     });
 }
 
 ItemModel::Items ItemModel::quickFiltered(const Items &items) const
 {
-    TextSearch search{ QRegExp(composed(quickText), Qt::CaseInsensitive), MyThumbSettings::instance()->searchFlags,
-        {} };
+    TextSearch search{ TypedPattern(quickText), MyThumbSettings::instance()->searchFlags, {} };
     if (!quickText.isEmpty() && (search.places & InCategories) && showsFolder() && !items.isEmpty()) {
         const QList<int> ids = CDB::instance()->searchByKeywords(path, currentMode == SubfoldersMode, quickText);
         search.imagesByCategory = QSet<int>(ids.begin(), ids.end());

@@ -114,20 +114,29 @@ void ItemModel::applyCatalog(const Items &items) const
     ::applyCatalog(items, path, currentMode == SubfoldersMode);
 }
 
-ItemModel::Items ItemModel::readArchiveFolder(const QString &innerPath)
+ItemModel::Items ItemModel::readArchiveFolder(const QString &innerPath, bool changedOnly)
 {
-    Items items{ new ItemData(archive, true) };
     struct Listing {
+        platform::FileFacts facts;
         QVector<ArchiveEntry> entries;
         bool whole = false, locked = false;
     };
     // A compressed tar has to be unpacked to its end to be listed.
-    const auto read = [archive = archive, innerPath](LongWork &work) {
+    const auto read = [archive = archive, innerPath, changedOnly, known = archiveFacts](LongWork &work) {
+        Listing listing{ platform::readFileFacts(archive) };
+        if (changedOnly && listing.facts.size == known.size && listing.facts.modified == known.modified)
+            return listing;
         ArchiveReader reader(archive, &work.stop);
-        const QVector<ArchiveEntry> entries = reader.listFolder(innerPath);
-        return Listing{ entries, reader.isOpen() && !reader.isDamaged(), reader.needsPassword() };
+        listing.entries = reader.listFolder(innerPath);
+        listing.whole = reader.isOpen() && !reader.isDamaged();
+        listing.locked = reader.needsPassword();
+        return listing;
     };
     const Listing listing = askDiskForMany(QString(), read).value_or(Listing());
+    if (changedOnly && !listing.whole)
+        return {};
+    archiveFacts = listing.facts;
+    Items items{ new ItemData(archive, true) };
     for (const ArchiveEntry &entry : listing.entries)
         items.append(new ItemData(entry));
     setUnreadable(!listing.whole, listing.locked);
@@ -152,6 +161,7 @@ static bool keepRecord(ItemModel::Items *items, ItemData *kept, const QString &p
         return false;
     if (kept->imageId() <= 0)
         kept->applyCatalogRow((*twin)->imageId(), (*twin)->rating(), (*twin)->colorLabel(), (*twin)->isTagged());
+    kept->setSidecarDates((*twin)->sidecarDates());
     delete std::exchange(*twin, kept);
     return true;
 }

@@ -25,6 +25,7 @@
 #include "metadata/writing/sidecars.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "platform/trace.h"
+#include "platform/volumes.h"
 #include "widgets/diskanswer.h"
 #include "widgets/notice.h"
 
@@ -163,14 +164,20 @@ QStringList ItemProcess::rewriteDescribedFiles(ItemModel *list, const QVector<in
 // Asks the disk why the file could not be changed, or which other one.
 static QString failureText(QString &path)
 {
-    if (const Sidecar sidecar = sidecarOf(path); sidecar.exists() && !XmpMetadata(sidecar.path).isValid()) {
+    const Sidecar sidecar = sidecarOf(path);
+    if (sidecar.exists() && !XmpMetadata(sidecar.path).isValid()) {
         path = sidecar.path;
         return QCoreApplication::translate("ItemProcess", "These XMP sidecars are damaged and could not be changed:");
     }
     if (!QFileInfo::exists(path))
         return QCoreApplication::translate("ItemProcess", "These files are no longer there:");
+    if (sidecar.exists() && !QFileInfo(sidecar.path).isWritable())
+        path = sidecar.path;
     if (!QFileInfo(path).isWritable() || !QFileInfo(folderOfPath(path)).isWritable())
         return QCoreApplication::translate("ItemProcess", "These files or their folder are write-protected:");
+    // Each is written anew beside the old one.
+    if (platform::freeBytes(folderOfPath(path)) < QFileInfo(path).size())
+        return QCoreApplication::translate("ItemProcess", "The disk is too full to change these files:");
     return QCoreApplication::translate("ItemProcess",
         "These files could not be changed. They are damaged, or their format has no place for such data, as that of most "
         "films and of GIF:");

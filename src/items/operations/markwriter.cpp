@@ -47,6 +47,7 @@ void MarkWriter::add(const QString &path, const Job &job)
     const QMutexLocker locker(&mutex);
     if (const auto same = waiting.find(path); same != waiting.end()) {
         mergeMarks(same->marks, job.marks);
+        same->journals += job.journals;
         return;
     }
     waiting.insert(path, job);
@@ -142,11 +143,19 @@ bool MarkWriter::waitForWorker(int ms)
 void MarkWriter::finish()
 {
     if (!waitForWorker(0)) {
+        const auto countLeft = [this] {
+            const QMutexLocker locker(&mutex);
+            return order.size() + 1;
+        };
+        const int count = countLeft();
         // Also when the user gives up, the file that is being written becomes whole.
-        runLongWork(tr("Writing ratings and categories into the files..."), [this](LongWork &progress) {
+        runLongWork(tr("Writing ratings and categories into the files..."), [&](LongWork &progress) {
             constexpr int lookMs = 50;
-            while (!waitForWorker(lookMs))
+            progress.count = count;
+            while (!waitForWorker(lookMs)) {
+                progress.done = count - countLeft();
                 givenUp = progress.stop.load();
+            }
         });
         givenUp = false;
     }

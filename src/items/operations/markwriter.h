@@ -3,6 +3,7 @@
 #pragma once
 
 #include "core/metadataupdateoptions.h"
+#include "items/operations/jobjournal.h"
 #include "items/operations/writtenfile.h"
 
 #include <QHash>
@@ -24,6 +25,7 @@ public:
         QVariantMap marks; // see metadata/writing/xmpfields.h
         MetadataUpdateOptions options;
         QPointer<ItemModel> list; // names the file if it can't be written
+        QList<std::shared_ptr<JobJournal>> journals = {}; // which go with the last of their jobs
     };
 
     static MarkWriter *instance();

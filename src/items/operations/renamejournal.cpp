@@ -1,7 +1,6 @@
 #include "items/operations/renamejournal.h"
 
 #include "catalog/cdb.h"
-#include "core/appsettings.h"
 #include "core/catalogsettings.h"
 #include "core/filenames.h"
 #include "disk/sidefiles/descriptionfile.h"
@@ -9,11 +8,8 @@
 #include "items/operations/catalogmarks.h"
 #include "items/operations/renamefile.h"
 #include "platform/paths.h"
-#include "platform/wholefile.h"
 
 #include <QDataStream>
-#include <QDir>
-#include <QUuid>
 
 static QDataStream &operator<<(QDataStream &out, const RenameJournal::Entry &entry)
 {
@@ -25,31 +21,15 @@ static QDataStream &operator>>(QDataStream &in, RenameJournal::Entry &entry)
     return in >> entry.folder >> entry.from >> entry.to >> entry.isDir;
 }
 
-static std::unique_ptr<QLockFile> lockOf(const QString &journal)
-{
-    auto lock = std::make_unique<QLockFile>(journal + ".lock");
-    lock->setStaleLockTime(0); // only its process counts
-    return lock->tryLock() ? std::move(lock) : nullptr;
-}
+static const char kind[] = "renames";
 
 void RenameJournal::write(Step step, const QVector<Entry> &entries)
 {
-    if (path.isEmpty()) {
-        path = AppSettings::instance()->userDataFolder() + "renames-" + QUuid::createUuid().toString(QUuid::Id128)
-            + ".dat";
-        lock = lockOf(path);
-    }
+    if (!journal)
+        journal = std::make_unique<JobJournal>(kind);
     QByteArray content;
     QDataStream(&content, QIODevice::WriteOnly) << int(step) << entries;
-    // An old step must not be taken for the present one.
-    if (!lock || !platform::writeWholeFile(path, platform::WriteAs::ownFile(), content))
-        QFile::remove(path);
-}
-
-RenameJournal::~RenameJournal()
-{
-    if (!path.isEmpty())
-        QFile::remove(path);
+    journal->write(content);
 }
 
 // The browser may have seen both names by now, so both may have rows.
@@ -91,16 +71,10 @@ static bool finishRename(const RenameJournal::Entry &entry, RenameJournal::Step 
 BrokenRenames finishBrokenRenames()
 {
     BrokenRenames result;
-    const QDir folder(AppSettings::instance()->userDataFolder());
-    for (const QString &name : folder.entryList({ "renames-*.dat" }, QDir::Files)) {
-        const QString path = folder.filePath(name);
-        const std::unique_ptr<QLockFile> lock = lockOf(path);
-        QFile file(path);
-        if (!lock || !file.open(QIODevice::ReadOnly))
-            continue;
+    for (const auto &journal : JobJournal::leftBehind(kind)) {
         int step = 0;
         QVector<RenameJournal::Entry> entries;
-        QDataStream(&file) >> step >> entries;
+        QDataStream(journal->content()) >> step >> entries;
         result.found = true;
         // The old names go when all files have their new ones. Until then, going back keeps photos and sidecars together.
         const auto keepsOldName = [](const RenameJournal::Entry &entry) {
@@ -129,7 +103,6 @@ BrokenRenames finishBrokenRenames()
         const CatalogTransaction transaction(CDB::instance());
         for (const RenameJournal::Entry &entry : qAsConst(finished))
             moveMarks(entry);
-        file.remove();
     }
     return result;
 }

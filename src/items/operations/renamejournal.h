@@ -2,11 +2,10 @@
 // or a temporary one, and the next start brings that to an end. Any thread.
 #pragma once
 
-#include <QLockFile>
+#include "items/operations/jobjournal.h"
+
 #include <QStringList>
 #include <QVector>
-
-#include <memory>
 
 class RenameJournal {
 public:
@@ -20,16 +19,11 @@ public:
         bool isDir;
     };
 
-    RenameJournal() = default;
-    ~RenameJournal(); // the work is done
-    Q_DISABLE_COPY(RenameJournal)
-
-    // Before the first of these names changes. A full disk keeps nobody from renaming.
+    // Before the first of these names changes
     void write(Step step, const QVector<Entry> &entries);
 
 private:
-    QString path;
-    std::unique_ptr<QLockFile> lock;
+    std::unique_ptr<JobJournal> journal; // from the first name on
 };
 
 struct BrokenRenames {

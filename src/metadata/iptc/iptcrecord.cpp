@@ -2,9 +2,8 @@
 
 #include "core/mythumbsettings.h"
 #include "core/textcodecs.h"
+#include "core/typedpattern.h"
 #include "platform/text.h"
-
-#include <QRegExp>
 
 const IptcFieldRow iptcFieldTable[29] = {
     { 120, QT_TRANSLATE_NOOP("InfoIptc", "Caption") },
@@ -205,13 +204,13 @@ QString iptcDatasetText(const ZOV_METADATA_BLOCK *blocks, int dataset)
     return utf8 ? platform::textFromLocal(text.get()) : decodeWithCodec(text.get(), configuredCodec());
 }
 
-bool iptcRecordMatches(const ZOV_METADATA_BLOCK *blocks, const QRegExp &pattern)
+bool iptcRecordMatches(const ZOV_METADATA_BLOCK *blocks, const TypedPattern &pattern)
 {
     IptcRecord record;
     readIptcRecord(blocks, &record, IptcUtf8);
     for (int dataset = 0; dataset < IptcDatasetCount; ++dataset) {
         for (const QString &text : iptcTexts(&record, dataset)) {
-            if (pattern.indexIn(text) >= 0)
+            if (pattern.isIn(text))
                 return true;
         }
     }

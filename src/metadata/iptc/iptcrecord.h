@@ -6,7 +6,7 @@
 #include <QByteArrayList>
 #include <QStringList>
 
-class QRegExp;
+class TypedPattern;
 
 // Modes 0 and 1 take a file's values from its IPTC block, modes 2 and 3 from its XMP packet.
 enum IptcWriteMode { IptcOnly = 0, IptcAndXmp = 1, XmpOnly = 2, XmpAndIptc = 3 };
@@ -71,4 +71,4 @@ QStringList guessedIptcTexts(const ZOV_METADATA_BLOCK *blocks);
 QString iptcRecordText(const ZOV_IPTC *record, int dataset);
 void setIptcRecordDataset(ZOV_IPTC *record, int dataset, const QString &text, int flags);
 QString iptcDatasetText(const ZOV_METADATA_BLOCK *blocks, int dataset);
-bool iptcRecordMatches(const ZOV_METADATA_BLOCK *blocks, const QRegExp &pattern);
+bool iptcRecordMatches(const ZOV_METADATA_BLOCK *blocks, const TypedPattern &pattern);

@@ -129,7 +129,7 @@ void DlgCreateMulti::runCreateMultiDialog(const QStringList &files)
     writeSettings();
 }
 
-bool DlgCreateMulti::loadEntries(QList<PageEntry> *entries)
+bool DlgCreateMulti::loadEntries(QList<PageEntry> *entries, int *reducedFiles)
 {
     const std::unique_ptr<LoadMultiPageProcess, LeaveThread> process(
         new LoadMultiPageProcess(*entries, ui->cbAllImages->isChecked()));
@@ -139,6 +139,8 @@ bool DlgCreateMulti::loadEntries(QList<PageEntry> *entries)
         || process->isCancelled())
         return false; // the list stays as it was
     *entries = process->pages;
+    if (reducedFiles)
+        *reducedFiles = process->reducedFiles;
     process->reportFailures(shown);
     return alive;
 }
@@ -146,10 +148,21 @@ bool DlgCreateMulti::loadEntries(QList<PageEntry> *entries)
 void DlgCreateMulti::loadFiles(const QStringList &files)
 {
     QList<PageEntry> entries;
+    int reducedFiles = 0;
     for (const QString &file : files)
         entries.append({ file });
-    if (!files.isEmpty() && loadEntries(&entries))
-        showEntries(model->entries() + entries);
+    if (files.isEmpty() || !loadEntries(&entries, &reducedFiles))
+        return;
+    showEntries(model->entries() + entries);
+    const QPointer<DlgCreateMulti> alive = this;
+    if (reducedFiles
+        && askUser(isVisible() ? this : parentWidget(), windowTitle(),
+               tr("%n file(s) have more than one page. Insert all pages?", nullptr, reducedFiles))
+            == QMessageBox::Yes
+        && alive) {
+        ui->cbAllImages->setChecked(true);
+        onAllPages(true);
+    }
 }
 
 void DlgCreateMulti::showEntries(const QList<PageEntry> &entries)

@@ -32,7 +32,7 @@ private:
     void connectControls();
     void readSettings();
     void writeSettings() const;
-    bool loadEntries(QList<PageEntry> *entries);
+    bool loadEntries(QList<PageEntry> *entries, int *reducedFiles = nullptr);
     void loadFiles(const QStringList &files);
     void showEntries(const QList<PageEntry> &entries);
     int formatIndex() const;

@@ -7,6 +7,7 @@
 #include "items/thumbnails/thumbnailmaker.h"
 #include "libzov/core/parallel.h"
 #include "platform/paths.h"
+#include "views/picture/documentpages.h"
 
 static constexpr int thumbnailSize = 192;
 
@@ -16,11 +17,12 @@ LoadMultiPageProcess::LoadMultiPageProcess(const QList<PageEntry> &entries, bool
 {
 }
 
-QList<PageEntry> LoadMultiPageProcess::pagesOf(const PageEntry &entry) const
+QList<PageEntry> LoadMultiPageProcess::pagesOf(const PageEntry &entry, bool *isReduced) const
 {
     ZovFileInfo info;
     if (!ZOV::loadInfo(entry.picture.path, info, true))
         return {};
+    *isReduced = !allPages && entry.picture.page < 0 && documentPages(entry.picture.path, info) > 1;
     if (!allPages || entry.picture.page >= 0 || info.info.imageCount < 2)
         return { entry };
     QList<PageEntry> pages;
@@ -51,7 +53,13 @@ void LoadMultiPageProcess::run()
     };
     QVector<QList<PageEntry>> found(entries.size());
     QList<PageEntry> *const pagesOfEntry = found.data();
-    forEach(entries.size(), [&](int i) { pagesOfEntry[i] = pagesOf(entries[i]); });
+    std::atomic<int> reduced{ 0 };
+    forEach(entries.size(), [&](int i) {
+        bool isReduced = false;
+        pagesOfEntry[i] = pagesOf(entries[i], &isReduced);
+        reduced += isReduced;
+    });
+    reducedFiles = reduced;
 
     QVector<PageEntry> all;
     for (int i = 0; i < entries.size(); ++i) {

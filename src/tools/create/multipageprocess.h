@@ -17,12 +17,13 @@ public:
     LoadMultiPageProcess(const QList<PageEntry> &entries, bool allPages);
 
     QList<PageEntry> pages;
+    int reducedFiles = 0; // documents that come with their first page alone
 
 protected:
     void run() override;
 
 private:
-    QList<PageEntry> pagesOf(const PageEntry &entry) const;
+    QList<PageEntry> pagesOf(const PageEntry &entry, bool *isReduced) const;
 
     const QList<PageEntry> entries;
     const bool allPages;

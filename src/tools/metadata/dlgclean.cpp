@@ -38,17 +38,38 @@ int DlgClean::exec(bool browserMode)
         box->setChecked(storedFlags & bit);
     for (QCheckBox *box : { ui->cbAPP, ui->cbOptimize, ui->cbExifThumb })
         box->setVisible(browserMode);
+    const auto chosen = [&boxes] {
+        int flags = 0;
+        for (const auto &[box, bit] : boxes)
+            flags |= box->isChecked() ? bit : 0;
+        return flags;
+    };
+
+    // Both go with the EXIF data. What the user chose for files that keep the rest is stored, and comes back.
+    constexpr int partsOfExif = ZOV_CLEAN_THUMBNAIL | ZOV_CLEAN_GPS;
+    int ownFlags = storedFlags;
+    const auto followExif = [&](bool all) {
+        if (all)
+            ownFlags = chosen();
+        for (const auto &[box, bit] : boxes) {
+            if (bit & partsOfExif) {
+                box->setChecked(all || ownFlags & bit);
+                box->setEnabled(!all);
+            }
+        }
+    };
+    followExif(ui->cbExif->isChecked());
+    const QObject untilClosed;
+    connect(ui->cbExif, &QCheckBox::toggled, &untilClosed, followExif);
 
     const QPointer<DlgClean> alive = this;
     const bool accepted = QDialog::exec() == Accepted;
     if (!alive)
         return 0;
 
-    int flags = 0;
-    for (const auto &[box, bit] : boxes)
-        flags |= box->isChecked() ? bit : 0;
+    const int flags = chosen();
     store->setValue("geometry", saveGeometry());
-    store->setValue("flags", flags);
+    store->setValue("flags", ui->cbExif->isChecked() ? (flags & ~partsOfExif) | (ownFlags & partsOfExif) : flags);
     return accepted ? flags : 0;
 }
 

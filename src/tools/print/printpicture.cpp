@@ -1,11 +1,10 @@
 #include "tools/print/printpicture.h"
 
-#include "core/knownformats.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "image/pictureload.h"
 #include "image/zovfrontend.h"
 #include "items/templates/caption.h"
-#include "views/picture/mymovie.h"
+#include "views/picture/documentpages.h"
 
 #include <QPainter>
 
@@ -23,8 +22,7 @@ PictureSources pagesOf(const PictureSource &source)
     ZovFileInfo info = source.info;
     if (source.bitmap.isNull() && !ZOV::loadInfo(source.path, info, true))
         return { source };
-    const bool isDocument = !isIconContainerFile(source.path) && !MyMovie::isAnimatedFormat(info.formatIndex());
-    const int count = isDocument && QDir::isAbsolutePath(source.path) ? info.info.imageCount : 1;
+    const int count = QDir::isAbsolutePath(source.path) ? documentPages(source.path, info) : 1;
     if (count < 2)
         return { source };
     PictureSources pages;

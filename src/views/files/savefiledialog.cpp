@@ -160,12 +160,11 @@ std::optional<ExportTarget> chooseExportTarget(const QPointer<QFileDialog> &dial
     return target;
 }
 
-std::optional<ExportTarget> chooseExportTarget(
-    QWidget *parent, const ExportedPicture &picture, const QString &suggestedPath, int &formatIndex, bool saveCopy)
+std::optional<ExportTarget> chooseExportTarget(QWidget *parent, const ExportedPicture &picture,
+    const QString &suggestedPath, int &formatIndex, const QString &title)
 {
     const QPointer<SaveFileDialog> dialog = new SaveFileDialog(parent, suggestedPath, formatIndex);
-    dialog->setWindowTitle(
-        saveCopy ? QCoreApplication::translate("Misc", "Save a copy") : QCoreApplication::translate("Misc", "Save as"));
+    dialog->setWindowTitle(title.isEmpty() ? QCoreApplication::translate("Misc", "Save as") : title);
     const auto target = chooseExportTarget(dialog.data(), picture.source, [&](const ExportTarget &file) {
         ZOV_SAVE_PARAMS params;
         LoadOptions::instance()->saveSettings.toZovSaveOptionsEx(

@@ -37,9 +37,10 @@ struct ExportedPicture {
     uint knownLosses = 0; // of the source, for ExportTarget::losses()
 };
 
-// Asks for a name and a format. The user has agreed to what goes with the file if it exists. Nothing on Cancel.
+// Asks for a name and a format, as "Save as" without a title. The user has agreed to what goes with the file if it
+// exists. Nothing on Cancel.
 std::optional<ExportTarget> chooseExportTarget(QWidget *parent, const ExportedPicture &picture,
-    const QString &suggestedPath, int &formatIndex, bool saveCopy = false);
+    const QString &suggestedPath, int &formatIndex, const QString &title = {});
 
 // The same with a dialog of the caller's, who also tells what the file there would lose.
 std::optional<ExportTarget> chooseExportTarget(const QPointer<QFileDialog> &dialog, const QString &source,

@@ -4,12 +4,14 @@
 #include "core/pathparts.h"
 #include "items/model/itemmodel.h"
 #include "platform/fileaddress.h"
+#include "platform/lastslash.h"
 #include "views/filelist/itemviewparts.h"
 #include "views/files/deletequestion.h"
 #include "views/files/dropitems.h"
 #include "views/files/filenamevalidator.h"
 #include "views/folders/dlgrenamefile.h"
 #include "views/folders/mydirmodel.h"
+#include "widgets/diskanswer.h"
 #include "widgets/notice.h"
 
 #include <QDrag>
@@ -17,6 +19,7 @@
 #include <QMimeData>
 #include <QScopedValueRollback>
 #include <QScrollBar>
+#include <QStandardPaths>
 
 static const int expandDelay = 1000;
 
@@ -41,6 +44,14 @@ MyFolderView::MyFolderView(QWidget *parent)
     connect(
         folders, &MyDirModel::folderRenameFailed, this, [this] { warn(tr("The folder could not be renamed.")); },
         Qt::QueuedConnection);
+    // Its row has no expander that would open it again.
+    connect(
+        this, &QTreeView::collapsed, this,
+        [this](const QModelIndex &index) {
+            if (isTop(index))
+                expandRoot();
+        },
+        Qt::QueuedConnection);
     // A view keeps its expanders until it is laid out anew.
     connect(folders, &MyDirModel::dataChanged, this, [this](const auto &, const auto &, const QVector<int> &roles) {
         if (roles.contains(Qt::DecorationRole))
@@ -55,7 +66,12 @@ MyFolderView::MyFolderView(QWidget *parent)
 
 QString MyFolderView::currentPathname() const
 {
-    return folders->pathname(currentIndex());
+    return isTop(currentIndex()) ? desktopPath : folders->pathname(currentIndex());
+}
+
+bool MyFolderView::isTop(const QModelIndex &index) const
+{
+    return index.isValid() && !index.parent().isValid();
 }
 
 void MyFolderView::setPathname(const QString &pathname)
@@ -146,8 +162,14 @@ void MyFolderView::onSelectionChanged(const QItemSelection &selected)
     if (silent || selected.isEmpty())
         return;
     wantedPath.clear();
-    folders->refreshDecoration(selected.first().topLeft());
-    emit changeFolder(folders->pathname(selected.first().topLeft()));
+    const QModelIndex index = selected.first().topLeft();
+    folders->refreshDecoration(index);
+    if (isTop(index)) {
+        const QString path = QStandardPaths::writableLocation(QStandardPaths::DesktopLocation);
+        const auto isFolder = [path] { return QFileInfo(path).isDir(); };
+        desktopPath = askDiskBriefly(isFolder).value_or(false) ? platform::withLastSlash(path) : QString();
+    }
+    emit changeFolder(isTop(index) ? desktopPath : folders->pathname(index));
 }
 
 // When the current folder goes, the one above takes its place.
@@ -404,8 +426,9 @@ void MyFolderView::dropEvent(QDropEvent *event)
         const auto *source = qobject_cast<QAbstractItemView *>(event->source());
         ItemModel *sourceModel = source ? qobject_cast<ItemModel *>(source->model()) : nullptr;
         const bool move = dropAsMove || event->dropAction() == Qt::MoveAction;
-        dropItemsIntoFolder(
-            this, ItemSelection(sourceModel, event->mimeData(), sourceModel), folder, move ? DropMoves : DropCopies);
+        const ItemSelection dropped(sourceModel, event->mimeData(), sourceModel);
+        if (!move || mayMoveFolders(this, dropped, folder))
+            dropItemsIntoFolder(this, dropped, folder, move ? DropMoves : DropCopies);
         if (target.isValid())
             folders->checkSubFolder(target);
     }

@@ -14,6 +14,7 @@ public:
     explicit MyFolderView(QWidget *parent = nullptr);
 
     MyDirModel *dirModel() const { return folders; }
+    // On the top row that of the desktop's folder, which is listed for it.
     QString currentPathname() const;
     // Makes a folder below this one and opens the editor for its name.
     QModelIndex newFolderAt(const QModelIndex &parent);
@@ -61,6 +62,7 @@ protected:
     void closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint) override;
 
 private:
+    bool isTop(const QModelIndex &index) const;
     void goToWantedPath();
     void onSelectionChanged(const QItemSelection &selected);
     void checkVisibleFolders();
@@ -71,6 +73,7 @@ private:
     MyDirModel *folders;
     QString wantedPath;
     QString listedPath;  // what the window shows, which need not be in the tree
+    QString desktopPath; // empty until it is asked for, and if there is none
     bool silent = false; // the current folder changes, but not by the user's choice
     bool inMenu = false; // or in the editor that the menu opened
     QPersistentModelIndex currentBeforeMenu;

@@ -195,6 +195,7 @@ void MyBitmapView::clear(bool layOut)
 {
     // The histogram only borrows the image, so it has to let go first.
     const Bitmap former = std::exchange(shown, Bitmap());
+    information = ZovFileInfo(); // what follows may be a film, or nothing that can be read
     feedPanels();
     updateColorTransform();
     ++resizeRequestId;

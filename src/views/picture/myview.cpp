@@ -63,6 +63,7 @@ MyView::MyView(QWidget *parent)
     connect(imagePage, &MyBitmapWidget::rightKeyPressed, this, &MyView::rightKeyPressed);
     connect(imagePage, &MyBitmapWidget::upKeyPressed, this, &MyView::upKeyPressed);
     connect(imagePage, &MyBitmapWidget::downKeyPressed, this, &MyView::downKeyPressed);
+    connect(view, &MyBitmapView::imageLoaded, this, [this] { maybeUndeveloped = true; });
     connect(loadThread, &BitmapLoadThread::loaded, this, &MyView::onLoaded);
 }
 
@@ -184,27 +185,43 @@ bool MyView::ensureFullImage()
     return alive && currentWidget() == imagePage && view->hasImage() && !view->isReduced();
 }
 
+// Says how the picture is to be loaded for work on its pixels, if it is shown with fewer: a camera raw file as its
+// preview, the page of a document for a screen. Another resolution than the first one is the user's choice.
+static bool asksForDeveloping(const QString &file, const MyBitmapView &view, LoadParams *params)
+{
+    if (isCameraRawFile(file)) {
+        developRaw(file, params);
+        params->zovParams.imageIndex = 0;
+        return hasClearlyFewerPixels(view.bitmap().size(), ZOV::probeImageSize(file));
+    }
+    const ZOV_FILEINFO &info = view.fileInfo().info;
+    params->zovParams.pdfDpi = uint16_t(paperDpi(info));
+    params->zovParams.imageIndex = view.currentPage();
+    return params->zovParams.pdfDpi > info.xDpi && LoadOptions::instance()->PDFDpi == LoadOptions().PDFDpi;
+}
+
 bool MyView::ensureDevelopedImage()
 {
     if (!ensureFullImage())
         return false;
     const QString file = view->fileName(); // for an archive's entry its extracted copy
-    if (!std::exchange(maybeUndeveloped, false) || !isCameraRawFile(file)
-        || !hasClearlyFewerPixels(view->bitmap().size(), ZOV::probeImageSize(file)))
+    LoadParams params = LoadParams::forViewer(file);
+    if (!std::exchange(maybeUndeveloped, false) || !asksForDeveloping(file, *view, &params))
         return true;
     Bitmap developed;
     ZovFileInfo info;
-    LoadParams params = LoadParams::forViewer(file);
-    developRaw(file, &params);
+    const int page = params.zovParams.imageIndex;
     const std::unique_ptr<QThread> thread(
-        QThread::create(withSettings([&] { developed.load(file, params, &info, 0); })));
+        QThread::create(withSettings([&] { developed.load(file, params, &info, page); })));
     const QPointer<MyView> alive = this;
     execThreadWithProgress(thread.get(), this, tr("Loading image..."));
     if (!alive || view->fileName() != file)
         return false;
     // What can't be developed has its preview alone.
-    if (hasClearlyFewerPixels(view->bitmap().size(), developed.size()))
+    if (hasClearlyFewerPixels(view->bitmap().size(), developed.size())) {
+        info.info.selectedImage = page;
         exchangeBitmap(developed, info);
+    }
     maybeUndeveloped = false;
     return true;
 }

@@ -97,6 +97,8 @@ static const MenuItemInfo filterByMenu[] = {
     { "##label9##", "##label##", "1onFilter()", "label9.png", "filterC", 9 },
     { nullptr, "Uncolored", "1onFilter()", nullptr, "filterC", 0 },
     { nullptr, "All", "1onFilter()", nullptr, "filterC", -1 },
+    menuSeparator,
+    { "cmd_showHidden" },
     {}
 };
 

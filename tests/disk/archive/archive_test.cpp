@@ -124,6 +124,37 @@ private slots:
         QVERIFY(QFileInfo(folder + "out/Baño/3º.jpg").permission(QFile::ReadOwner | QFile::WriteOwner));
     }
 
+    void readsNamesOfOlderWindows()
+    {
+        const struct {
+            QLocale::Language language;
+            QByteArray stored;
+            QString name;
+        } cases[] = {
+            { QLocale::German,
+                "\x9a"
+                "ber s\x81\xe1.jpg",
+                "Über süß.jpg" },
+            { QLocale::Czech,
+                "\xac"
+                "esk\xec.jpg",
+                "Český.jpg" },
+            { QLocale::Russian, "\x94\xae\xe2\xae.jpg", "Фото.jpg" },
+            { QLocale::Japanese, "\x95\x5c\x8e\xa6.jpg", "表示.jpg" }, // its second byte is a backslash
+            { QLocale::German, "Caf\xc3\xa9.jpg", "Café.jpg" },
+        };
+        for (const auto &c : cases) {
+            QCOMPARE(unmarkedZipName(c.stored, c.language), c.name);
+            if (c.language != QLocale::system().language() && c.stored.contains('\\'))
+                continue; // which splits the name for everybody else
+            // A name of the same length leaves the archive sound.
+            const QByteArray placeholder(c.stored.size(), 'x');
+            pack({ QString(placeholder) });
+            QVERIFY(testing::writeFile(zip, testing::readFile(zip).replace(placeholder, c.stored)));
+            QCOMPARE(listed("/"), unmarkedZipName(c.stored));
+        }
+    }
+
     void listsFolders()
     {
         pack({ "./b.png", "A.jpg", "photos/", "photos/c.jpg", "x/y/z.jpg" });

@@ -34,7 +34,7 @@ private slots:
             "-metadata", "com.apple.quicktime.creationdate=2023-12-31T23:59:58-0500", "-metadata",
             "com.apple.quicktime.location.ISO6709=+48.5-002.25/", path }));
         ItemData film(path);
-        film.loadInfo();
+        QTRY_VERIFY((film.loadInfo(), film.isLoaded(false))); // a busy disk answers late
         QCOMPARE(film.exifDateTaken(), QDateTime(QDate(2023, 12, 31), QTime(23, 59, 58)));
         QVERIFY(film.hasGps());
         QCOMPARE(film.gpsLatitude(), 48.5);
@@ -195,6 +195,16 @@ private slots:
         const auto model = opened();
         QCOMPARE(rows(*model), "alone.xmp IMG_1.CR2 left.jpg_original p.jpg");
         QVERIFY(model->itemAt(1)->hasCompanions());
+        // ExifTool's backups are doubles of photos that only who looks for them wants to see.
+        for (const auto &[hidden, shown] : { std::pair(false, "left.jpg_original p.jpg p.jpg.xmp p_1.lmbak.jpg"),
+                 { true, "left.jpg_original p.jpg p.jpg.xmp p.jpg_original p_1.lmbak.jpg" } }) {
+            view().showCompanionFiles = true;
+            view().showHiddenFiles = hidden;
+            const auto all = opened();
+            all->setTextFilter("^p|left");
+            QCOMPARE(rows(*all), shown);
+        }
+        view().showCompanionFiles = view().showHiddenFiles = false;
         make("IMG_1.CR2.pp3"); // the list hears of it later
         ItemSelection selection;
         selection.append(model->index(1));
@@ -335,6 +345,7 @@ private slots:
     {
         for (const char *name : { "a.dng", "a.dng_original" })
             QVERIFY(QFile::copy(testing::dataPath("libzov/formats/mosaic.dng"), folder + name));
+        view().showHiddenFiles = true;
         const auto model = opened();
         for (int row : { 0, 1 })
             model->itemAt(row)->loadInfo(); // as for its thumbnail
@@ -482,6 +493,24 @@ private slots:
         QVERIFY(model->openFolder(folder + "x.zip/a/b"));
         QCOMPARE(rows(*model), "c.jpg");
         QVERIFY(!model->renameRow(0, "d.jpg"));
+
+        // Another program changes it.
+        const ItemData *kept = model->itemAt(0);
+        const QByteArray before = testing::readFile(folder + "x.zip");
+        for (const char *name : { "a/b/d.jpg", "a/e.jpg" })
+            QVERIFY(packvault::Archive(folder + "x.zip", packvault::Archive::ZIP).addFile(name, QByteArray("more")));
+        const QByteArray after = testing::readFile(folder + "x.zip");
+        model->checkContentOfCurrent();
+        QCOMPARE(rows(*model), "c.jpg d.jpg");
+        QCOMPARE(model->itemAt(0), kept);
+        QCOMPARE(model->itemAt(1)->imageId(), ItemData("/x").imageId());
+        testing::writeFile(folder + "x.zip", after.left(after.size() / 2));
+        model->checkContentOfCurrent();
+        QCOMPARE(rows(*model), "c.jpg d.jpg");
+        testing::writeFile(folder + "x.zip", before);
+        model->checkContentOfCurrent();
+        QCOMPARE(rows(*model), "c.jpg");
+
         const std::unique_ptr<QMimeData> drag(model->mimeData({ model->index(0) }));
         QCOMPARE(testing::readFile(drag->urls().value(0).toLocalFile()), "picture");
         // An editor got that file, and the user saved his work there.

@@ -131,16 +131,23 @@ private slots:
     {
         QVERIFY(quadrants(9, 9).save(path("a.png"))
             && create({ { path("a.png") }, { path("a.png") } }, path("b.tif"), "tiff"));
-        DlgCreateMulti dialog(nullptr);
-        whenShown<DlgCreateMulti>(&dialog, [&](DlgCreateMulti *) {
-            const auto *model = dialog.findChild<FileListModel *>();
-            QCOMPARE(names(*model), QString("a.png|b.tif|a.png"));
-            dialog.findChild<QCheckBox *>("cbAllImages")->click();
-            QCOMPARE(names(*model), QString("a.png|b.tif [1]|b.tif [2]|a.png"));
-            dialog.reject();
-        });
-        dialog.runCreateMultiDialog({ path("a.png"), path("b.tif"), path("a.png") });
-        AppSettings::instance()->settings().remove("CreateMulti");
+        for (const auto answer : { QMessageBox::No, QMessageBox::Yes }) {
+            DlgCreateMulti dialog(nullptr);
+            whenShown<QMessageBox>(&dialog, [&](QMessageBox *box) { box->button(answer)->click(); });
+            whenShown<DlgCreateMulti>(&dialog, [&](DlgCreateMulti *) {
+                const auto *model = dialog.findChild<FileListModel *>();
+                auto *allPages = dialog.findChild<QCheckBox *>("cbAllImages");
+                QCOMPARE(allPages->isChecked(), answer == QMessageBox::Yes);
+                if (!allPages->isChecked()) {
+                    QCOMPARE(names(*model), QString("a.png|b.tif|a.png"));
+                    allPages->click();
+                }
+                QCOMPARE(names(*model), QString("a.png|b.tif [1]|b.tif [2]|a.png"));
+                dialog.reject();
+            });
+            dialog.runCreateMultiDialog({ path("a.png"), path("b.tif"), path("a.png") });
+            AppSettings::instance()->settings().remove("CreateMulti");
+        }
     }
 
     void theNameIsCompleted()

@@ -18,9 +18,14 @@ class DlgCleanTest : public QObject {
 private slots:
     void choiceIsKeptEvenAfterCancel()
     {
-        QCOMPARE(answer(true, nullptr, true), 0x84F);
-        QCOMPARE(answer(true, "cbGPS", false), 0);
-        QCOMPARE(answer(false, "cbExif", true), 0x94E);
+        // The position and the thumbnail go with the EXIF data.
+        QCOMPARE(answer(true, nullptr, true), 0x94F);
+        QCOMPARE(answer(true, "cbXmp", false), 0);
+        // Without them, each is the user's choice again.
+        QCOMPARE(answer(false, "cbExif", true), 0x80E);
+        QCOMPARE(answer(true, "cbGPS", true), 0x90E);
+        QCOMPARE(answer(true, "cbExif", true), 0x90F);
+        QCOMPARE(answer(true, "cbExif", true), 0x90E);
     }
 };
 

@@ -180,14 +180,14 @@ private slots:
         });
     }
 
-    void aSearchThatFindsNothingAsksNothing()
+    void aSearchThatFindsNothingSaysSo()
     {
         QVERIFY(writeJpeg(folder.filePath("a.jpg"), quadrants(400, 300), 1));
         QObject scope;
-        bool asked = false;
+        QStringList texts;
         whenShown<QMessageBox>(&scope, [&](QMessageBox *box) {
-            asked = true;
-            box->button(QMessageBox::No)->click();
+            texts.append(box->text());
+            box->reject();
         });
         run([&](DlgTagPhoto &dialog, TagEntryModel &faces) {
             QSignalSpy found(&faces, &QAbstractItemModel::modelReset);
@@ -195,7 +195,7 @@ private slots:
             QVERIFY(found.wait(testing::patienceMs));
             QCOMPARE(faces.rowCount(), 0);
         });
-        QVERIFY(!asked);
+        QCOMPARE(texts, QStringList("The search found no face."));
     }
 
     // Only ExifTool may write into camera raw files.

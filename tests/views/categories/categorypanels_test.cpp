@@ -1,5 +1,8 @@
+#include "core/appsettings.h"
+#include "core/catalogsettings.h"
 #include "core/mythumbsettings.h"
 #include "items/categories/categorycompletermodel.h"
+#include "items/categories/categorykeywords.h"
 #include "items/categories/categorymanager.h"
 #include "items/model/itemmimedata.h"
 #include "items/model/itemmodelmanager.h"
@@ -396,6 +399,31 @@ private slots:
         MarkWriter::instance()->finish();
         QCOMPARE(XmpMetadata(path).values("dc.subject"), QStringList("Documents"));
         QVERIFY(!XmpMetadata(path).values("lr.hierarchicalSubject").contains("Animals|Dog"));
+    }
+
+    void theNextStartWritesWhatWasLeft()
+    {
+        const QScopedValueRollback<bool> exports(MyThumbSettings::instance()->metadataOptions.exportKeywords, true);
+        const QString path = model->itemAt(model->findRow("a.png"))->filePath();
+        model->assignCategory({ model->findRow("a.png") }, dog);
+        MarkWriter::instance()->finish();
+        MyThumbSettings::instance()->metadataOptions.exportKeywords = false; // the old answer holds
+
+        // As a program leaves it that was killed: "b.png" never had the keyword, and "gone.png" is no more.
+        QVERIFY(QDir().mkpath(AppSettings::instance()->userDataFolder()));
+        QByteArray list;
+        QDataStream out(&list, QIODevice::WriteOnly);
+        out << true << quint32(3);
+        for (const char *name : { "a.png", "b.png", "gone.png" })
+            out << catalogSettings().toStoredPath(QFileInfo(path).path() + '/' + name) << QStringList("Animals|Dog")
+                << QStringList("Pets|Dog");
+        const QString journal = AppSettings::instance()->userDataFolder() + "keywords-killed.dat";
+        QVERIFY(testing::writeFile(journal, list));
+        finishKeywordsInFiles(this);
+        QTRY_VERIFY(!QFile::exists(journal));
+        MarkWriter::instance()->finish();
+        QCOMPARE(XmpMetadata(path).values("lr.hierarchicalSubject"), QStringList("Pets|Dog"));
+        QCOMPARE(XmpMetadata(QFileInfo(path).path() + "/b.png").values("lr.hierarchicalSubject"), QStringList());
     }
 
     // As merging does. Who deletes a category is asked, and Return leaves the files alone.

@@ -155,6 +155,7 @@ private slots:
     void sideFilesDoNotTakeTheSelection()
     {
         view().filter = FileViewSettings().filter;
+        view().showHiddenFiles = true;
         show("a.jpg");
         files->selectAllFiles();
         for (const QString name : { "a.xmp", "a.lmbak.jpg", "a.jpg_original", "b.jpg" }) {

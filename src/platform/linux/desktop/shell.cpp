@@ -171,8 +171,9 @@ bool platform::moveToTrash(const QStringList &paths, QVector<bool> *done)
 
 bool platform::openWithVerb(const QString &path, const QString &verb)
 {
+    const QMimeType type = QMimeDatabase().mimeTypeForFile(path);
     if (verb == "edit") {
-        for (const DesktopEntry &entry : otherEntriesFor(QMimeDatabase().mimeTypeForFile(path))) {
+        for (const DesktopEntry &entry : otherEntriesFor(type)) {
             for (const char *kind : { "RasterGraphics", "VectorGraphics", "2DGraphics", "TextEditor" }) {
                 if (entry.categories.contains(kind))
                     return entry.start({ QFileInfo(path).absoluteFilePath() });
@@ -180,7 +181,7 @@ bool platform::openWithVerb(const QString &path, const QString &verb)
         }
     }
     // The desktop's opener reports success also when no program is there for the file.
-    const auto entries = applicationsFor(mimeTypeByName(path).name(), true);
+    const auto entries = applicationsFor(type.name(), true);
     return QDesktopServices::openUrl(urlOf(path))
         && std::any_of(entries.begin(), entries.end(), [](const DesktopEntry &entry) { return !entry.needsTerminal; });
 }

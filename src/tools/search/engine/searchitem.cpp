@@ -3,10 +3,9 @@
 #include "catalog/cdb.h"
 #include "core/composedtext.h"
 #include "core/pathparts.h"
+#include "core/typedpattern.h"
 #include "tools/search/engine/searchfieldtable.h"
 #include "tools/search/engine/searchfilevalues.h"
-
-#include <QRegExp>
 
 #include <cmath>
 
@@ -31,12 +30,6 @@ static QString searchOperatorText(int op)
 static int searchOperatorFromText(const QString &word)
 {
     return qMax(int(SearchIs), indexOfWord(operatorWords, word));
-}
-
-QRegExp wildcardPattern(const QString &text, Qt::CaseSensitivity cases)
-{
-    const QRegExp pattern(text, cases, QRegExp::Wildcard);
-    return pattern.isValid() ? pattern : QRegExp(QString(text).replace("[", "[[]"), cases, QRegExp::Wildcard);
 }
 
 static QString takeWord(QString &text)

@@ -12,9 +12,6 @@
 class SearchFileValues;
 struct SearchFieldTableRow;
 
-// Like a file name's, but a "[" without its "]" means itself.
-QRegExp wildcardPattern(const QString &text, Qt::CaseSensitivity cases);
-
 class SearchItem {
 public:
     explicit SearchItem(CatalogSearch::Table table = CatalogSearch::Images, const char *column = nullptr)

@@ -3,14 +3,13 @@
 #include "catalog/cdb.h"
 #include "core/composedtext.h"
 #include "core/jobsettings.h"
+#include "core/typedpattern.h"
 #include "disk/folderwalk.h"
 #include "libzov/core/parallel.h"
 #include "platform/lastslash.h"
 #include "tools/search/engine/searchfilevalues.h"
 #include "tools/search/engine/searchitem.h"
 #include "widgets/diskanswer.h"
-
-#include <QRegExp>
 
 constexpr int fullBatch = 11;
 constexpr int longestWaitMs = 200; // of a hit for others

@@ -125,6 +125,8 @@ void DlgTagPhoto::onFacesReady(const TagFutureResult &result)
     QWidget *next = ui->lvFace->isEnabled() ? static_cast<QWidget *>(ui->lvFace) : ui->buttonBox;
     next->setFocus();
     ui->lvFace->setCurrentIndex(faces->index(0));
+    if (result.foundNone)
+        showMessage(this, windowTitle(), tr("The search found no face."));
 }
 
 void DlgTagPhoto::showPicture(const TagFutureResult &result)
@@ -177,8 +179,9 @@ void DlgTagPhoto::searchFaces()
         entries.erase(std::remove_if(entries.begin(), entries.end(),
                           [](const TagEntry &entry) { return entry.region.name.isEmpty() && entry.details.isEmpty(); }),
             entries.end());
-        const QVector<TagEntry> kept = entries;
-        for (const TagEntry &found : findFaces(known.image, certainty)) {
+        const QVector<TagEntry> kept = entries, faces = findFaces(known.image, certainty);
+        result.foundNone = faces.isEmpty();
+        for (const TagEntry &found : faces) {
             const auto isFound = [&](const TagEntry &old) { return isSameFace(old.region.rect, found.region.rect); };
             if (std::none_of(kept.begin(), kept.end(), isFound))
                 entries.append(found);

@@ -21,6 +21,7 @@ struct TagFutureResult {
     ZovFileInfo info;
     QVector<TagEntry> entries;
     bool hasStoredRegions = false;
+    bool foundNone = false; // by a search that the user has asked for
 };
 
 // The detector has to be sure of a face to that degree, from 0 to 1.
