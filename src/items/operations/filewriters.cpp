@@ -37,6 +37,7 @@ WrittenFile::WrittenFile(const QString &path, Written change)
     : path(path)
     , change(change)
     , facts(platform::readFileFacts(path))
+    , sidecarDates(SidecarDates::onDisk(path))
 {
     if (change != Written::Picture)
         ZOV::loadInfo(path, info, true);

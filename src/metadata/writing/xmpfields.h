@@ -4,7 +4,6 @@
 
 #include <QVariantMap>
 
-class XmpMetadata;
 struct MetadataUpdateOptions;
 struct XmpEdit;
 struct ZOV_METADATA_BLOCK;
@@ -37,6 +36,3 @@ bool applyXmpEdits(
 // Creates an IPTC or XMP block in the file only where the options' exportFlags allow it.
 bool writeXmpFieldsToFile(
     const QString &path, const QVariantMap &fields, int flags, const MetadataUpdateOptions &options);
-
-// The number of the packet's colour label; 0 also for a text that we don't know.
-int colorLabelOf(const XmpMetadata &xmp, const MetadataUpdateOptions &options);
