@@ -24,7 +24,6 @@ QString volumeRoot(const QString &path);
 // The path lies on a disk, card or share that is not there just now, so nobody knows whether its files are.
 bool isVolumeAbsent(const QString &path);
 
-// -1 when nobody knows, as on some network shares.
 qint64 freeBytes(const QString &path);
 
 // "/" and what the user sees as a drive.

@@ -15,13 +15,6 @@
 
 #include <filesystem>
 
-static bool canBeListed(const QString &folder)
-{
-    std::error_code error;
-    std::filesystem::directory_iterator(QFile::encodeName(folder).constData(), error);
-    return !error;
-}
-
 static bool isGone(const QString &path)
 {
     std::error_code error;

@@ -145,6 +145,10 @@ static void applyField(XmpMetadata &xmp, const QString &key, const QVariant &val
     if (key == colorLabelKey) {
         if (value.toInt() != colorLabelOf(xmp, options))
             setColorLabel(xmp, value.toInt(), options);
+    } else if (key == renamedFacesKey) {
+        const QStringList names = value.toStringList();
+        for (int i = 0; i + 1 < names.size(); i += 2)
+            xmp.renameFaces(names[i], names[i + 1]);
     } else if ((flags & XmpOnlyWhereEmpty) && !xmp.value(key.toUtf8()).isEmpty()) {
         return;
     } else if (value.toStringList().size() > 1) {
@@ -192,10 +196,10 @@ bool applyXmpFields(
     });
 }
 
-bool applyXmpEdits(
-    ZOV_METADATA_BLOCK **blocks, const QList<XmpEdit> &edits, int flags, const MetadataUpdateOptions &options)
+bool applyXmpChange(ZOV_METADATA_BLOCK **blocks, const std::function<void(XmpMetadata &)> &change, int flags,
+    const MetadataUpdateOptions &options)
 {
-    return changePacket(blocks, flags, options, {}, [&](XmpMetadata &xmp) { xmp.applyEdits(edits); });
+    return changePacket(blocks, flags, options, {}, change);
 }
 
 bool writeXmpFieldsToFile(

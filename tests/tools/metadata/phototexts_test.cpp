@@ -160,11 +160,13 @@ static IptcFields iptcFields(const QString &path, int dataset, const QString &va
 
 static Written nameFace(const QString &path)
 {
-    QVector<TagEntry> entries;
-    for (const FaceRegion &region : XmpMetadata(readMetadata(path).blocks).regions())
-        entries.append(TagEntry{ region, {}, {} });
-    entries.append(TagEntry{ { 0, { 0.1, 0.1, 0.1, 0.1 }, "Cid" }, {}, {} });
-    return writeRegions(path, faceEdits(entries, { 32, 16 }, 1), options());
+    const FaceChange added{ {}, { 0, { 0.1, 0.1, 0.1, 0.1 }, "Cid" } };
+    return writeRegions(
+        path,
+        [&](XmpMetadata &xmp) {
+            xmp.changeFaces({ added }, { 32, 16 });
+        },
+        options());
 }
 
 static const char keywords[] = "dc:subject|lr:hierarchicalSubject|iptc:25$";

@@ -152,6 +152,7 @@ bool platform::isVolumeAbsent(const QString &location)
     });
 }
 
+// -1 when nobody knows, as on some network shares.
 qint64 platform::freeBytes(const QString &path)
 {
     const QStorageInfo disk(path);
