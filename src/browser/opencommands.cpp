@@ -153,7 +153,8 @@ void OpenCommands::activateItem(int row, int mode)
     if (!item || mode < 0 || mode >= doNothing)
         return;
     if (item->fileTypeFlags() & FileTypeManager::Slideshow) {
-        startSlideshowFile(ItemSelection::Item(parts.files->model(), row).localFilePath());
+        if (const QString file = ItemSelection::Item(parts.files->model(), row).localFilePath(); !file.isEmpty())
+            startSlideshowFile(file);
         return;
     }
 
@@ -164,8 +165,8 @@ void OpenCommands::activateItem(int row, int mode)
             BrowserWindow::tr("This archive lies in another one. Extract it first to see what it holds."),
             QMessageBox::Information);
     } else if (action == MyThumbSettings::OpenAssociated) {
-        OpenWith::openFiles(
-            { "program" }, { ItemSelection::Item(parts.files->model(), row).localFilePath() }, parts.window);
+        if (const QString file = ItemSelection::Item(parts.files->model(), row).localFilePath(); !file.isEmpty())
+            OpenWith::openFiles({ "program" }, { file }, parts.window);
     } else if (mode == 0 || mode == 2) {
         emit parts.window->showFullscreenRequested();
     } else if (action == MyThumbSettings::OpenInViewer) {

@@ -13,6 +13,7 @@ public:
 
     QString sourcePath; // whose attributes and dates count; empty: the target's own
     bool isLaterPage = false; // of that file, whose first one has the description
+    bool hasNewPixels = false; // not those that the metadata came with
     int status = ZOV_OK;
 
 private:

@@ -24,6 +24,8 @@ public:
     bool isModified() const { return unsavedWithoutStep || !stack.isClean(); }
     // Nothing was done to the image since it was loaded, not even something saved or undone.
     bool isPristine() const { return !changedWithoutStep && stack.count() == 0; }
+    // Also after a save, which leaves the metadata of the view as they were loaded.
+    bool hasNewPixels() const { return stack.canUndo() || (stack.count() && stack.count() == stack.undoLimit()); }
     // For changes that have no undo step.
     void markModified();
     void markSaved();

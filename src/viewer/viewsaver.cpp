@@ -205,7 +205,7 @@ void ViewSaver::exportImage()
         const QScopedValueRollback<bool> guard(busy, true);
         const QPointer<DlgExport> dialog = new DlgExport(window);
         const PictureSource picture(window->currentFilename(), -1, window->bitmapView()->bitmap(), ZovFileInfo());
-        dialog->init(picture, lossesWhenLoaded & Loss::Damaged);
+        dialog->init(picture, lossesWhenLoaded & Loss::Damaged, window->edits()->hasNewPixels());
         if (dialog)
             written = dialog->exportedFile();
         delete dialog;
@@ -481,6 +481,7 @@ int ViewSaver::runSaveProcess(const QString &path, const platform::WriteAs &as, 
     MyBitmapView *view = window->bitmapView();
     process.isLaterPage
         = !process.sourcePath.isEmpty() && view->currentPage() > 0 && !view->metadataEdits().isCleaned();
+    process.hasNewPixels = bitmap != view->bitmap() || window->edits()->hasNewPixels();
     ItemModel *model = window->files()->model();
     ItemModelManager::instance()->stopAll(model);
     execThreadWithProgress(&process, window, tr("Saving image..."));

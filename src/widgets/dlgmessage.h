@@ -31,6 +31,7 @@ public:
         OverwriteFaceRegions = 0x400000,
         CodedAgain = 0x800000,
         ProfilesKept = 0x1000000,
+        MoveFolder = 0x2000000,
     };
 
     DlgMessage(const QString &title, const QString &text, const QString &detail, QWidget *parent);

@@ -57,6 +57,29 @@ inline bool writeJpeg(const QString &path, const QImage &image, const QImage &th
     return writeFile(path, jpeg.buffer().insert(2, segment));
 }
 
+// As a camera writes it that keeps a second small picture in its own note, and a program one in XMP.
+inline bool writeWithPreviews(const QString &path, const QImage &image, const QByteArray &preview)
+{
+    const auto number = [](int value, int bytes) {
+        return QByteArray::fromHex(QByteArray::number(value, 16).rightJustified(2 * bytes, '0'));
+    };
+    const auto segment
+        = [&](const QByteArray &content) { return "\xff\xe1" + number(content.size() + 2, 2) + content; };
+    // The mark alone is no picture.
+    const QByteArray note = "Camera\xff\xd8\xff note " + preview + " end";
+    const QByteArray exif
+        = QByteArray::fromHex("457869660000 4d4d002a00000008 0001 8769 0004 00000001 0000001a 00000000"
+                              "0001 927c 0007")
+        + number(note.size(), 4) + QByteArray::fromHex("0000002c 00000000") + note;
+    const QByteArray xmp = QByteArray("http://ns.adobe.com/xap/1.0/\0", 29)
+        + "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
+          "<rdf:Description xmlns:xmp='http://ns.adobe.com/xap/1.0/' xmlns:xmpGImg='http://ns.adobe.com/xap/1.0/g/img/'"
+          " xmp:Label='Harbour'><xmp:Thumbnails><rdf:Alt><rdf:li xmpGImg:format='JPEG' xmpGImg:image='"
+        + preview.toBase64() + "'/></rdf:Alt></xmp:Thumbnails></rdf:Description></rdf:RDF></x:xmpmeta>";
+    QBuffer jpeg;
+    return image.save(&jpeg, "JPEG", 95) && writeFile(path, jpeg.buffer().insert(2, segment(exif) + segment(xmp)));
+}
+
 inline bool isNear(QRgb a, QRgb b, int tolerance = 40)
 {
     return qAbs(qRed(a) - qRed(b)) <= tolerance && qAbs(qGreen(a) - qGreen(b)) <= tolerance

@@ -7,6 +7,7 @@
 #include "image/zovfrontend.h"
 #include "items/model/itemdata.h"
 #include "items/model/itemmodel.h"
+#include "items/model/subject.h"
 #include "items/operations/filewriters.h"
 #include "metadata/exiftool/exiftool.h"
 #include "metadata/writing/metadatatarget.h"
@@ -101,6 +102,35 @@ private slots:
             f.window->saver()->saveToolResult(Bitmap::fromImage(noise(9, 9)), true, false);
         }
         QCOMPARE(f.user.seen.count("Error"), 2);
+    }
+
+    void previewsOfOldPixelsGo()
+    {
+        const QByteArray preview = encoded(noise(20, 20), "JPG");
+        const auto counted = [&](const QString &path) {
+            const QByteArray file = readFile(path);
+            const bool hasRest = file.contains("Harbour") && file.contains("Camera\xff\xd8\xff note ");
+            return hasRest ? file.contains(preview) + file.contains(preview.toBase64()) : -1;
+        };
+        for (const QString ending : { "jpg", "png" }) {
+            ViewerFixture f;
+            QVERIFY(writeWithPreviews(f.path("photo.jpg"), quadrants(64, 48), preview));
+            QVERIFY(f.open("photo.jpg"));
+            f.user.answers = QStringList{ f.path("same." + ending), f.path("part." + ending), f.path("new." + ending),
+                f.path("again." + ending) };
+            f.window->onSaveCopy();
+            f.window->bitmapView()->setSelection(QRect(0, 0, 32, 32));
+            f.window->onSaveSelectionAs();
+            f.window->bitmapView()->setSelection(QRect());
+            f.window->onRotate90();
+            f.window->onSaveCopy();
+            QCOMPARE(counted(f.window->subject().filesToRead().value(0)), 0);
+            f.window->edits()->markSaved();
+            f.window->onSaveCopy();
+            QCOMPARE(counted(f.path("same." + ending)), 2);
+            for (const char *name : { "part.", "new.", "again." })
+                QCOMPARE(counted(f.path(name + ending)), 0);
+        }
     }
 
     void saveAsMovesOnAndACopyDoesNot()

@@ -66,7 +66,7 @@ QString ItemSelection::Item::localFilePath() const
 {
     ItemSelection alone;
     alone.append(*this);
-    return alone.localFilePaths().first();
+    return alone.localFilePaths().value(0);
 }
 
 QModelIndex ItemSelection::Item::modelIndex() const

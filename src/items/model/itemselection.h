@@ -30,7 +30,7 @@ public:
         // Null, and an empty path, once the row of a persistent index is gone.
         ItemData *itemData() const;
         QString filePath() const;
-        QString localFilePath() const; // see localFilePaths
+        QString localFilePath() const; // see localFilePaths; empty when the user has given up
         QModelIndex modelIndex() const;
         int row() const;
         bool isValid() const;

@@ -13,6 +13,7 @@
 #include "image/zovfrontend.h"
 #include "libzov/core/heicturn.h"
 #include "metadata/writing/photometadata.h"
+#include "metadata/xmp/xmppackets.h"
 #include "platform/replacementfile.h"
 #include "widgets/dlgmessage.h"
 
@@ -142,7 +143,8 @@ static void changePlacesInXmp(const QString &path, bool keepDates, Consent &cons
     const std::function<void(ZOV_METADATA_BLOCK **blocks)> &change)
 {
     EditedMetadata metadata = readEmbeddedMetadata(path);
-    if (ZOV::xmpMentions(metadata.blocks, "Region") || ZOV::xmpMentions(metadata.blocks, "Orientation")) {
+    if (ZOV::xmpMentions(metadata.blocks, "Region") || ZOV::xmpMentions(metadata.blocks, "Orientation")
+        || ZOV::xmpMentions(metadata.blocks, "xmpGImg")) {
         const KeptFileStamp stamp(path, keepDates);
         change(&metadata.blocks);
         if (writeXmpToFile(path, metadata.blockData(ZOV_BLOCK_XMP)) != 0)
@@ -172,8 +174,10 @@ Written cropLosslessly(const QString &path, const QRect &rect, const TurnOptions
         // The crop begins at a whole block, up to 15 pixels before the area.
         QRect kept(QPoint(), ZOV::probeImageSize(path));
         kept.moveBottomRight(area.bottomRight());
-        changePlacesInXmp(path, options.keepDates, consent,
-            [&](ZOV_METADATA_BLOCK **blocks) { leaveRegionsOnTheirPixels(blocks, before, kept); });
+        changePlacesInXmp(path, options.keepDates, consent, [&](ZOV_METADATA_BLOCK **blocks) {
+            leaveRegionsOnTheirPixels(blocks, before, kept);
+            forgetOldPreviews(blocks);
+        });
     }
     return done;
 }

@@ -20,5 +20,8 @@ bool zovHasPaths(const ZOV_METADATA_BLOCK *list);
 // For a change of the pixels' places. A new size leaves paths right, since they count in parts of the picture.
 void zovForgetPaths(ZOV_METADATA_BLOCK *list);
 
+// For a picture that shows something else now: zeros take the place of each JPEG in the camera's own notes.
+void zovForgetMakerPreviews(ZOV_METADATA_BLOCK *list);
+
 // For a format that has no other place for it: a list without EXIF gets a block. Non-zero when the list tells one now.
 int zovExifProvideResolution(ZOV_METADATA_BLOCK **head, int xDpi, int yDpi);

@@ -1,6 +1,8 @@
 #include "metadata/xmp/xmppackets.h"
 
+#include "libzov/core/storedtexts.h"
 #include "metadata/metadatablocks.h"
+#include "metadata/xmp/longxmp.h"
 #include "metadata/xmp/xmpchange.h"
 #include "metadata/xmp/xmpsupport.h"
 
@@ -82,6 +84,24 @@ void forgetFurtherPictures(ZOV_METADATA_BLOCK *blocks)
         { "http://ns.google.com/photos/1.0/camera/", "MicroVideo" },
     };
     removeProperties(blocks, announcements);
+}
+
+void forgetOldPreviews(ZOV_METADATA_BLOCK **blocks)
+{
+    zovForgetMakerPreviews(*blocks);
+    if (zovFindMetadataBlock(*blocks, ZOV_BLOCK_EXTENDED_XMP))
+        joinLongXmp(blocks);
+    constexpr auto schema = "http://ns.adobe.com/xap/1.0/g/img/";
+    if (!blockView(*blocks, ZOV_BLOCK_XMP).contains(schema))
+        return;
+    xmp::attempt([&] {
+        const auto packet = xmp::parse(*blocks);
+        for (const platform::XmpNode &node : packet->nodes()) {
+            if (node.path.endsWith("xmpGImg:image"))
+                packet->removeProperty(node.schema, node.path);
+        }
+        xmp::store(*packet, blocks);
+    });
 }
 
 void forgetPosition(ZOV_METADATA_BLOCK *blocks)

@@ -13,6 +13,10 @@ bool readPosition(const ZOV_METADATA_BLOCK *blocks, double &latitude, double &lo
 // What announces a gain map or a film behind the picture misleads in a file that has neither.
 void forgetFurtherPictures(ZOV_METADATA_BLOCK *blocks);
 
+// Of a picture whose pixels have changed. Small pictures of the old ones would go on showing what was blacked out or
+// cropped away. EXIF's own thumbnail is made anew by each save.
+void forgetOldPreviews(ZOV_METADATA_BLOCK **blocks);
+
 // Of a photo that is to tell no more where it was taken.
 void forgetPosition(ZOV_METADATA_BLOCK *blocks);
 

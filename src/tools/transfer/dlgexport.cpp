@@ -111,8 +111,9 @@ int DlgExport::currentFormat() const
     return knownFormatIndex(isJpegli ? KnownFormat::Jpegli : format);
 }
 
-bool DlgExport::init(const PictureSource &picture, uint knownLosses)
+bool DlgExport::init(const PictureSource &picture, uint knownLosses, bool edited)
 {
+    isEdited = edited;
     fileName = picture.path;
     lossesOfFile = knownLosses;
     if (!showSource(picture)) {
@@ -308,6 +309,7 @@ void DlgExport::onTimer()
     }
     job = std::make_shared<ExportJob>();
     job->source = ui->spreview->view()->bitmap();
+    job->isEdited = isEdited;
     job->recipe = recipe();
     job->path = job->folder.filePath(QString("lumora.") + zovGetFormatDefaultExtension(job->recipe.format));
     upToDate = true;

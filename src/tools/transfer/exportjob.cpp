@@ -6,6 +6,7 @@
 #include "image/zovfrontend.h"
 #include "libzov/core/pixellayout.h"
 #include "libzov/ops/zovops.h"
+#include "metadata/xmp/xmppackets.h"
 
 static const struct {
     int depth;
@@ -120,6 +121,14 @@ void ExportJob::run()
     if (written.paletteData() && recipe.palette.colorCount > 0 && written.colorCount() == recipe.palette.colorCount) {
         written.detach();
         applyPaletteToZovBitmap(recipe.palette, written.zovBitmap());
+    }
+    if (isEdited) {
+        written.detach();
+        if (written.isNull()) {
+            status = ZOV_NO_MEMORY;
+            return;
+        }
+        forgetOldPreviews(&written.zovBitmap()->metadata);
     }
     palette = written.palette();
     ZOV_SAVE_PARAMS params = exportParams(recipe);

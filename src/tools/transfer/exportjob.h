@@ -34,6 +34,7 @@ struct ExportJob {
     void run();
 
     Bitmap source;
+    bool isEdited = false; // so that previews among its metadata would show what it was
     ExportRecipe recipe;
     QTemporaryDir folder;
     QString path;

@@ -105,6 +105,8 @@ void dropFiles(QWidget *view, ItemModel *model, const ItemSelection &files, cons
     const int album = model->catalogRequest().album();
     const QPointer<ItemModel> alive = model;
     const bool showsFolder = model->showsFolder();
+    if (showsFolder && move && !folder.isEmpty() && !(mayMoveFolders(view, files, folder) && alive))
+        return;
     model->stopLoading(true);
     if (showsFolder)
         dropItemsIntoFolder(view, files, folder.isEmpty() ? model->pathname() : folder, move ? DropMoves : DropCopies);

@@ -10,6 +10,7 @@
 #include "platform/wholefile.h"
 #include "views/files/myfiledialog.h"
 #include "widgets/diskanswer.h"
+#include "widgets/dlgmessage.h"
 #include "widgets/notice.h"
 
 #include <QApplication>
@@ -86,6 +87,24 @@ static QStringList copyTargets(const QStringList &paths, const QString &folder)
     for (const QString &path : paths)
         inOrder.append(targets.value(path));
     return inOrder;
+}
+
+bool mayMoveFolders(QWidget *parent, const ItemSelection &selection, const QString &target)
+{
+    const auto folders = askDisk([paths = selection.filePaths()] {
+        QStringList names;
+        for (const QString &path : paths) {
+            if (QFileInfo(path).isDir())
+                names.append(fileNameOfPath(platform::withoutLastSlash(path)));
+        }
+        return names;
+    });
+    if (!folders || folders->isEmpty())
+        return bool(folders);
+    const QString names = folders->mid(0, 5).join("\", \"") + (folders->size() > 5 ? "\", \"..." : "");
+    const QString text = MyFileDialog::tr("Do you want to move \"%1\" into the folder \"%2\"?")
+                             .arg(names, fileNameOfPath(platform::withoutLastSlash(target)));
+    return DlgMessage::confirm(parent, MyFileDialog::tr("Move"), text, DlgMessage::MoveFolder) != QMessageBox::Cancel;
 }
 
 void dropItemsIntoFolder(QWidget *parent, const ItemSelection &selection, const QString &target, DropOperation action)

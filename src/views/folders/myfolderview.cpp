@@ -426,8 +426,9 @@ void MyFolderView::dropEvent(QDropEvent *event)
         const auto *source = qobject_cast<QAbstractItemView *>(event->source());
         ItemModel *sourceModel = source ? qobject_cast<ItemModel *>(source->model()) : nullptr;
         const bool move = dropAsMove || event->dropAction() == Qt::MoveAction;
-        dropItemsIntoFolder(
-            this, ItemSelection(sourceModel, event->mimeData(), sourceModel), folder, move ? DropMoves : DropCopies);
+        const ItemSelection dropped(sourceModel, event->mimeData(), sourceModel);
+        if (!move || mayMoveFolders(this, dropped, folder))
+            dropItemsIntoFolder(this, dropped, folder, move ? DropMoves : DropCopies);
         if (target.isValid())
             folders->checkSubFolder(target);
     }

@@ -242,6 +242,24 @@ private slots:
         QCOMPARE(ZOV::probeImageSize(at("out/1.tif")), QSize(20, 15));
     }
 
+    void previewsOfOldPixelsGo()
+    {
+        const QByteArray preview = encoded(noise(20, 20), "JPG");
+        settings.inputs = QStringList(at("in/photo.jpg"));
+        settings.format = zovGetFormatIndexByName("png");
+        settings.keepMeta = true;
+        QVERIFY(writeWithPreviews(settings.inputs[0], quadrants(64, 48), preview));
+        for (const bool changes : { false, true }) {
+            settings.actions = changes ? QList<ProcessEntry>{ { &halve, {} } } : QList<ProcessEntry>();
+            settings.folder = at(changes ? "halved" : "same");
+            run(1);
+            const QByteArray result = readFile(settings.folder + "/photo.png");
+            QVERIFY(result.contains("Harbour"));
+            QCOMPARE(result.contains(preview), !changes);
+            QCOMPARE(result.contains(preview.toBase64()), !changes);
+        }
+    }
+
     // An icon file holds one picture in several sizes.
     void iconsAreConvertedAsTheyAreShown()
     {

@@ -3,6 +3,7 @@
 #include "items/model/itemlabels.h"
 #include "items/model/itemselectionmodel.h"
 #include "tests/items/model/modeltesting.h"
+#include "tests/support/dialogs.h"
 #include "views/filelist/detaildelegates.h"
 #include "views/filelist/mythumbitemdelegate.h"
 #include "views/filelist/mythumbview.h"
@@ -12,6 +13,7 @@
 #include "views/filelist/thumbstrip.h"
 
 #include <QHeaderView>
+#include <QMessageBox>
 #include <QMimeData>
 #include <QScrollBar>
 
@@ -190,6 +192,32 @@ private slots:
             files->selectFilename(onDisk().section(' ', 1, 1));
             files->deleteCurrent(false);
             QCOMPARE(selected(), next);
+        }
+    }
+
+    void folderDroppedOnFolderIsAskedAbout()
+    {
+        show("bar/ foo/ foo/x.jpg");
+        QMimeData data;
+        data.setUrls({ QUrl::fromLocalFile(folder + "foo") });
+        for (const bool agrees : { false, true }) {
+            QObject scope;
+            int questions = 0;
+            testing::whenShown<QMessageBox>(&scope, [&](QMessageBox *box) {
+                ++questions;
+                box->button(agrees ? QMessageBox::Yes : QMessageBox::No)->click();
+            });
+            const QPoint pos = rectOf("bar").center();
+            const Qt::DropActions actions = Qt::CopyAction | Qt::MoveAction;
+            QDragEnterEvent enter(pos, actions, &data, Qt::LeftButton, {});
+            QDragMoveEvent move(pos, actions, &data, Qt::LeftButton, {});
+            QDropEvent drop(pos, actions, &data, Qt::LeftButton, {});
+            drop.setDropAction(Qt::MoveAction);
+            for (QEvent *event : std::initializer_list<QEvent *>{ &enter, &move, &drop })
+                QApplication::sendEvent(viewport(), event);
+            QCOMPARE(questions, 1);
+            QTRY_COMPARE(QFile::exists(folder + "bar/foo/x.jpg"), agrees);
+            QCOMPARE(QFile::exists(folder + "foo/x.jpg"), !agrees);
         }
     }
 

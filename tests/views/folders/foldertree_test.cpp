@@ -1,9 +1,11 @@
 #include "core/appsettings.h"
 #include "tests/items/model/modeltesting.h"
+#include "tests/support/dialogs.h"
 #include "views/folders/dlgrenamefile.h"
 #include "views/folders/mydirmodel.h"
 #include "views/folders/myfolderview.h"
 
+#include <QMessageBox>
 #include <QMimeData>
 #include <QStandardPaths>
 #include <QTimer>
@@ -178,6 +180,38 @@ private slots:
             QApplication::sendEvent(tree->viewport(), &move);
             QCOMPARE(move.isAccepted() ? move.dropAction() : Qt::IgnoreAction, c.action);
         }
+    }
+
+    void foldersMoveAfterAQuestion()
+    {
+        show("bar/ foo/ foo/x.jpg from/ from/y.jpg");
+        QString question;
+        bool agrees = false;
+        QObject scope;
+        testing::whileShown<QMessageBox>(&scope, [&](QMessageBox *box) {
+            question = box->text().trimmed();
+            box->button(agrees ? QMessageBox::Yes : QMessageBox::No)->click();
+        });
+        const auto drop = [&](const QString &name) {
+            QMimeData data;
+            data.setUrls({ QUrl::fromLocalFile(folder + name) });
+            const QPoint pos = tree->visualRect(at("bar")).center();
+            const Qt::DropActions actions = Qt::CopyAction | Qt::MoveAction;
+            QDragEnterEvent enter(pos, actions, &data, Qt::LeftButton, {});
+            QDragMoveEvent move(pos, actions, &data, Qt::LeftButton, {});
+            QDropEvent drop(pos, actions, &data, Qt::LeftButton, {});
+            for (QEvent *event : std::initializer_list<QEvent *>{ &enter, &move, &drop })
+                QApplication::sendEvent(tree->viewport(), event);
+        };
+        drop("from/y.jpg");
+        QTRY_VERIFY(QFile::exists(folder + "bar/y.jpg"));
+        QCOMPARE(question, "");
+        drop("foo");
+        QCOMPARE(question, "Do you want to move \"foo\" into the folder \"bar\"?");
+        QVERIFY(QFile::exists(folder + "foo/x.jpg"));
+        agrees = true;
+        drop("foo");
+        QTRY_VERIFY(QFile::exists(folder + "bar/foo/x.jpg") && !QFile::exists(folder + "foo"));
     }
 
     void renameDialogKeepsNamesWhole()

@@ -1,4 +1,5 @@
 // Lossless turning, cropping and cleaning of JPEG files, with their metadata kept in step.
+#include "libzov/core/storedtexts.h"
 #include "libzov/formats/jpeg/jpegcodec.h"
 #include "libzov/formats/jpeg/jpegrecode.h"
 #include "libzov/formats/jpeg/pictureindex.h"
@@ -278,6 +279,10 @@ try {
     }
     if (section && code != ZOV_JPEG_NONE)
         resetThumbnailOrientation(section->payload);
+    if (section && width && height) {
+        ZOV_METADATA_BLOCK exif = exifListOver(section->payload);
+        zovForgetMakerPreviews(&exif);
+    }
     return zovJpegWriteSections(&list, target) == 0;
 } catch (const std::bad_alloc &) {
     return 0;

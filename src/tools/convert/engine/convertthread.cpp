@@ -17,6 +17,7 @@
 #include "metadata/iptc/iptcblocks.h"
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/sidecars.h"
+#include "metadata/xmp/xmppackets.h"
 #include "platform/paths.h"
 #include "platform/trace.h"
 #include "tools/convert/engine/memorygate.h"
@@ -402,6 +403,9 @@ bool ConvertThread::applySteps(const ConvertItem &item, ConvertPage &page)
     }
     if (stopped)
         return false;
+    if (std::any_of(settings.actions.begin(), settings.actions.end(),
+            [](const ProcessEntry &step) { return step.process->category != ProcessBase::Metadata; }))
+        forgetOldPreviews(&page.bitmap.metadata);
     page.output = page.bitmap;
     if (!settings.keepMeta) {
         // The profile belongs to the colours.
