@@ -79,7 +79,7 @@ static QByteArray packMetadataBlocks(const ZOV_METADATA_BLOCK *blocks)
     return list + entries;
 }
 
-QByteArray buildCatalogMeta(const ZovFileInfo &fileInfo, int itemFlags)
+QByteArray buildCatalogMeta(const ZovFileInfo &fileInfo, int itemFlags, qint64 sidecarDates)
 {
     const ZOV_FILEINFO &info = fileInfo.info;
     const qint64 header[] = { itemFlags, info.flags, info.fileSize, info.formatIndex, info.origin, info.width,
@@ -92,7 +92,10 @@ QByteArray buildCatalogMeta(const ZovFileInfo &fileInfo, int itemFlags)
     meta.append(info.compressionText, int(qstrnlen(info.compressionText, sizeof info.compressionText - 1))).append('\0');
     meta.append(info.comment).append('\0');
     meta += packMetadataBlocks(info.metadata);
-    appendInt32(meta, info.colorModel); // earlier versions end before it
+    // Earlier versions end before one of these.
+    appendInt32(meta, info.colorModel);
+    appendInt32(meta, sidecarDates);
+    appendInt32(meta, sidecarDates >> 32);
     platform::trace("BLOB length %d \n", meta.size());
     return meta;
 }
@@ -116,7 +119,7 @@ static ZOV_METADATA_BLOCK *readBlock(ByteReader &in)
     return block;
 }
 
-bool readCatalogMeta(ZovFileInfo &fileInfo, int &itemFlags, const QByteArray &meta)
+bool readCatalogMeta(ZovFileInfo &fileInfo, int &itemFlags, const QByteArray &meta, qint64 *sidecarDates)
 {
     ByteReader in(meta.constData(), meta.size());
     ZOV_FILEINFO info = {};
@@ -149,6 +152,9 @@ bool readCatalogMeta(ZovFileInfo &fileInfo, int &itemFlags, const QByteArray &me
         info.metadata = block;
     }
     info.colorModel = uint16_t(in.le32());
+    const auto dates = qint64(in.le64());
+    if (sidecarDates)
+        *sidecarDates = in.ok() ? dates : SidecarDates::Unknown;
     fileInfo.assign(info);
     itemFlags = flags;
     return true;

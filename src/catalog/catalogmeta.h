@@ -3,6 +3,7 @@
 #pragma once
 
 #include "image/zovfileinfo.h"
+#include "metadata/sidecarfile.h"
 
 #include <QByteArray>
 
@@ -14,8 +15,8 @@ constexpr int leastMetaVersion(int content)
     return content == ZovFileInfo::Media ? 2 : 1;
 }
 
-QByteArray buildCatalogMeta(const ZovFileInfo &info, int itemFlags);
+QByteArray buildCatalogMeta(const ZovFileInfo &info, int itemFlags, qint64 sidecarDates = SidecarDates::Unknown);
 
 // False, with nothing changed, when not even the header is whole. A damaged block ends the list of blocks,
 // which comes back in reverse order.
-bool readCatalogMeta(ZovFileInfo &info, int &itemFlags, const QByteArray &meta);
+bool readCatalogMeta(ZovFileInfo &info, int &itemFlags, const QByteArray &meta, qint64 *sidecarDates = nullptr);

@@ -8,6 +8,7 @@
 
 #include "catalog/catalogrows.h"
 #include "catalog/sqlconnection.h"
+#include "metadata/sidecarfile.h"
 
 #include <QElapsedTimer>
 #include <QPair>
@@ -110,10 +111,12 @@ public:
     // on another thread, an empty one for none, or null to keep the stored one. Answers the image id. Of a file that
     // was not read to its end the catalog takes nothing. The user's marks stay; see takeFileMarks().
     int storeFile(const QString &path, const QDateTime &modified, qint64 size, const QByteArray *record,
-        const ZovFileInfo &info, int itemFlags);
-    void updateImageMeta(int imageId, qint64 size, const ZovFileInfo *info, int itemFlags, const QDateTime &modified);
+        const ZovFileInfo &info, int itemFlags, qint64 sidecarDates = SidecarDates::Unknown);
+    void updateImageMeta(int imageId, qint64 size, const ZovFileInfo *info, int itemFlags, const QDateTime &modified,
+        qint64 sidecarDates = SidecarDates::Unknown);
 
-    FileRow readRow(const QString &path, const QDateTime &modified, qint64 size);
+    FileRow readRow(
+        const QString &path, const QDateTime &modified, qint64 size, qint64 sidecarDates = SidecarDates::Unknown);
 
     // Dates are stored as local time, so after a journey they may be some hours off.
     bool isStoredDate(const QByteArray &stored, const QDateTime &modified) const;

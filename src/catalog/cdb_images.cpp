@@ -50,10 +50,24 @@ bool CDB::isStoredDate(const QByteArray &stored, const QDateTime &modified) cons
     return then.isValid() && now.isValid() && isClockChange(then.secsTo(now));
 }
 
-static bool readStoredMeta(const QByteArray &storedText, ZovFileInfo &info, int &itemFlags)
+static bool readStoredMeta(
+    const QByteArray &storedText, ZovFileInfo &info, int &itemFlags, qint64 *sidecarDates = nullptr)
 {
     const std::optional<QByteArray> meta = BlobText::decoded(storedText);
-    return meta && readCatalogMeta(info, itemFlags, *meta);
+    return meta && readCatalogMeta(info, itemFlags, *meta, sidecarDates);
+}
+
+// Whether the sidecars are still those that were there when the file was read.
+static FileRow::State stateBySidecars(const FileRow &file, qint64 now)
+{
+    if (now == file.sidecarDates || now == SidecarDates::Unknown)
+        return FileRow::Current;
+    if (file.sidecarDates != SidecarDates::Unknown)
+        return FileRow::Outdated;
+    // Earlier versions have noted no dates, only whether they found one.
+    if (file.hadSidecar)
+        return FileRow::OfEarlierVersion;
+    return now ? FileRow::Outdated : FileRow::Current;
 }
 
 int CDB::getImageId(const QString &path)
@@ -144,12 +158,12 @@ void CDB::writeImageInfo(int imageId, const ZovFileInfo &fileInfo)
 }
 
 int CDB::storeFile(const QString &path, const QDateTime &modified, qint64 size, const QByteArray *record,
-    const ZovFileInfo &info, int itemFlags)
+    const ZovFileInfo &info, int itemFlags, qint64 sidecarDates)
 {
     if (!isConnected() || !info.wasRead())
         return getImageId(path);
     const QByteArray storedThumbnail = record ? BlobText::encoded(*record) : QByteArray();
-    const QByteArray meta = BlobText::encoded(buildCatalogMeta(info, itemFlags));
+    const QByteArray meta = BlobText::encoded(buildCatalogMeta(info, itemFlags, sidecarDates));
     const Place place = placeOf(path);
     int imageId = -1;
     const int failed = write(Cached, [&] {
@@ -180,7 +194,8 @@ void CDB::updateSizeAndDate(int imageId, qint64 size, const QDateTime &modified)
             { size, modified.isValid() ? modified : QVariant(), imageId });
 }
 
-void CDB::updateImageMeta(int imageId, qint64 size, const ZovFileInfo *info, int itemFlags, const QDateTime &modified)
+void CDB::updateImageMeta(
+    int imageId, qint64 size, const ZovFileInfo *info, int itemFlags, const QDateTime &modified, qint64 sidecarDates)
 {
     // A row that has never been read must not pass for a current one.
     if (size == 0 || queryInt("SELECT " ROW_CONTENT " FROM Images WHERE ImageID=?", { imageId }) == NoReading)
@@ -189,11 +204,11 @@ void CDB::updateImageMeta(int imageId, qint64 size, const ZovFileInfo *info, int
         updateSizeAndDate(imageId, size, modified);
         if (info)
             execBound("UPDATE Images SET Meta=? WHERE ImageID=?",
-                { BlobText::encoded(buildCatalogMeta(*info, itemFlags)), imageId });
+                { BlobText::encoded(buildCatalogMeta(*info, itemFlags, sidecarDates)), imageId });
     });
 }
 
-FileRow CDB::readRow(const QString &path, const QDateTime &modified, qint64 size)
+FileRow CDB::readRow(const QString &path, const QDateTime &modified, qint64 size, qint64 sidecarDates)
 {
     const Place place = placeOf(path);
     FileRow file;
@@ -216,8 +231,12 @@ FileRow CDB::readRow(const QString &path, const QDateTime &modified, qint64 size
     if (content == NoReading)
         return file;
     file.state = FileRow::Outdated;
-    if (!file.matches || !readStoredMeta(meta, file.info, file.itemFlags))
+    const bool isWhole = readStoredMeta(meta, file.info, file.itemFlags, &file.sidecarDates);
+    file.hadSidecar = file.info.info.flags & ZOV_INFO_SIDECAR_MERGED;
+    if (!file.matches || !isWhole) {
+        file.info.clear();
         return file;
+    }
 
     if (file.size > std::numeric_limits<qint32>::max())
         file.info.info.fileSize = file.size;
@@ -228,11 +247,15 @@ FileRow CDB::readRow(const QString &path, const QDateTime &modified, qint64 size
         file.info.content = ZovFileInfo::Media;
     const bool knowsAll
         = file.info.content != ZovFileInfo::NoPicture || content / versionsAndKinds >= zovGetNumberOfFormats();
-    if (content % versionsAndKinds / contentKinds >= leastMetaVersion(file.info.content) && knowsAll) {
+    const FileRow::State bySidecars = stateBySidecars(file, sidecarDates);
+    const bool isOfThisVersion = content % versionsAndKinds / contentKinds >= leastMetaVersion(file.info.content);
+    if (isOfThisVersion && knowsAll && bySidecars == FileRow::Current) {
         file.state = FileRow::Current;
         return file;
     }
     file.info.info.flags |= ZOV_INFO_UNREAD;
+    if (bySidecars == FileRow::Outdated)
+        return file;
     // Long ago, drawings lost their format, and would be hidden.
     if (content != ReadLongAgo || file.info.content == ZovFileInfo::Media
         || (file.info.isValid() && file.info.info.width > 0))

@@ -17,7 +17,8 @@ struct FileMarks {
     Occasion occasion = Read;
     int imported = 0xFFFF; // without the marks that the user doesn't want from files
     // Those that are written into files. If a row shares none of them, an early version has forgotten where they came
-    // from.
+    // from. Not so beside a new sidecar: a raw file without one could never take marks, and raw developers begin
+    // theirs with one star.
     int doubtful = 0;
 };
 

@@ -3,6 +3,7 @@
 
 #include "catalog/catalogrows.h"
 #include "image/zovfileinfo.h"
+#include "metadata/sidecarfile.h"
 
 struct FileRow : CatalogEntry {
     enum State {
@@ -16,6 +17,8 @@ struct FileRow : CatalogEntry {
 
     State state = NeverRead;
     bool matches = false; // size and date, so that a stored thumbnail is the file's
+    bool hadSidecar = false; // that told of it
+    qint64 sidecarDates = SidecarDates::Unknown;
     ZovFileInfo info;
     int itemFlags = 0;
 };

@@ -7,6 +7,7 @@
 #include "image/loadoptions.h"
 #include "image/zovfrontend.h"
 #include "libzov/core/pixellayout.h"
+#include "metadata/xmp/xmppackets.h"
 #include "widgets/diskanswer.h"
 
 #include <QTemporaryFile>
@@ -143,6 +144,8 @@ static int copyHeldPicture(const PictureSource &source, const PictureUse &use, Z
 {
     if (int status = zovCloneBitmap(source.bitmap.zovBitmap(), picture))
         return status;
+    // They show what a file holds, and these pixels are in none.
+    forgetOldPreviews(&picture->metadata);
     if (use.colors == LoadColors::Srgb && zovFindIccBlock(picture->metadata))
         zovConvertIcc(picture, nullptr, "*sRGB", 0, 0, 0);
     return ZOV_OK;

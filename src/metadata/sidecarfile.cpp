@@ -5,6 +5,7 @@
 #include "core/formatlists.h"
 #include "core/knownformats.h"
 #include "core/metadataupdateoptions.h"
+#include "core/pathparts.h"
 #include "platform/entrynames.h"
 #include "platform/folderlisting.h"
 
@@ -76,6 +77,20 @@ bool isSidecarOfAnother(const QByteArray &packet, const QString &fileName, bool 
     };
     return isOther("photoshop:SidecarForExtension", fileName.section('.', -1))
         || (alsoByName && isOther("xmpMM:PreservedFileName", fileName));
+}
+
+void SidecarDates::add(const QString &fileName, qint64 modified)
+{
+    if (hasExtension(fileName, { "xmp" }))
+        byStem[fileName.chopped(4).toLower()] += modified;
+}
+
+qint64 SidecarDates::of(const QString &fileName) const
+{
+    if (byStem.isEmpty())
+        return 0;
+    const QString name = fileName.toLower();
+    return byStem.value(name) + byStem.value(name.left(name.lastIndexOf('.')));
 }
 
 static QStringList plainSpellings(const QString &stem)
@@ -153,4 +168,19 @@ QStringList sidecarSpellings(const QString &folder, const QString &stem)
     }
     names.removeDuplicates();
     return names;
+}
+
+qint64 SidecarDates::onDisk(const QString &path)
+{
+    const PathParts file(path);
+    qint64 dates = 0;
+    for (const QString &stem : { file.baseName, file.fileName() }) {
+        for (const QString &name : sidecarSpellings(file.folder, stem)) {
+            if (const platform::FileFacts facts = platform::readFileFacts(file.folder + name); facts.exists) {
+                dates += facts.modified;
+                break;
+            }
+        }
+    }
+    return dates;
 }

@@ -1,6 +1,7 @@
 // What loading a picture and writing its metadata both know of XMP sidecars. Any thread.
 #pragma once
 
+#include <QHash>
 #include <QStringList>
 
 // The place of such a file's switch in MetadataUpdateOptions::sidecarFlags.
@@ -11,6 +12,22 @@ QByteArray readXmpSidecar(const QString &sidecarPath);
 
 // Some programs note whose sidecar it is: all by the extension, some also by the name that the picture had.
 bool isSidecarOfAnother(const QByteArray &packet, const QString &fileName, bool alsoByName);
+
+// When the sidecars in a folder were written, by its listing alone. Whose they are only their content tells.
+class SidecarDates {
+public:
+    static constexpr qint64 Unknown = -1; // nobody has listed the folder
+
+    void add(const QString &fileName, qint64 modified); // ignores all that are no sidecars
+    // Of "a.jpg" those of "a.xmp" and "a.jpg.xmp" together, so that it changes when one of them comes, goes or is
+    // written; 0 for none.
+    qint64 of(const QString &fileName) const;
+    // The same of one file, without a listing.
+    static qint64 onDisk(const QString &path);
+
+private:
+    QHash<QString, qint64> byStem; // in lower case
+};
 
 // Loading can't afford to list a folder for a sidecar in odd case, such as "Img_1.xmp" beside "IMG_1.CR2".
 // So whoever lists one anyway passes the names here; all but those of such sidecars are ignored.

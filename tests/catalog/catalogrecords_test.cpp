@@ -34,7 +34,7 @@ private slots:
     void meta()
     {
         ZovFileInfo info, back;
-        QCOMPARE(buildCatalogMeta(info, 0).size(), 71);
+        QCOMPARE(buildCatalogMeta(info, 0).size(), 79);
 
         info.setPlainImage(640, 480, 3);
         info.info.xDpi = -1;

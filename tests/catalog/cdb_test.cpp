@@ -130,6 +130,38 @@ private slots:
         }
     }
 
+    void whatARowSaysOfSidecars()
+    {
+        const CatalogFixture f;
+        constexpr qint64 unknown = SidecarDates::Unknown, none = 0, then = 1'700'000'000'000, now = then + 1;
+        const struct {
+            bool merged;
+            qint64 stored, listed;
+            int state;
+        } cases[] = {
+            { true, then, then, FileRow::Current },
+            { true, then, now, FileRow::Outdated },
+            { true, then, none, FileRow::Outdated },
+            { true, then, unknown, FileRow::Current },
+            { false, none, none, FileRow::Current },
+            { false, none, now, FileRow::Outdated },
+            // From an earlier version
+            { false, unknown, none, FileRow::Current },
+            { false, unknown, now, FileRow::Outdated },
+            { true, unknown, now, FileRow::OfEarlierVersion },
+            { true, unknown, unknown, FileRow::Current },
+        };
+        for (const auto &c : cases) {
+            ZovFileInfo info;
+            info.setPlainImage(900, 700, 0);
+            info.info.flags |= c.merged ? ZOV_INFO_SIDECAR_MERGED : 0;
+            f.db->storeFile("/p/a", f.date, 10, nullptr, info, 0, c.stored);
+            const FileRow row = f.db->readRow("/p/a", f.date, 10, c.listed);
+            QCOMPARE(int(row.state), c.state);
+            QVERIFY(row.matches && row.hadSidecar == c.merged && row.sidecarDates == c.stored);
+        }
+    }
+
     void ratingsSurviveRereading()
     {
         const CatalogFixture f;

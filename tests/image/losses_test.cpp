@@ -23,11 +23,24 @@ static QByteArray tiffWith(const QMap<quint16, quint32> &extraTags, const QByteA
     for (auto tag = tags.begin(); tag != tags.end(); ++tag) {
         if (tag.key() == 37724)
             out << tag.key() << quint16(7) << quint32(appended.size()) << end;
+        else if (tag.key() == 330 && !tag.value())
+            out << tag.key() << quint16(4) << quint32(appended.size() / 4) << end;
         else
             out << tag.key() << quint16(4) << quint32(1) << tag.value();
     }
     out << quint32(0);
     return file + appended;
+}
+
+// Offsets of a million directories that overlap. Who reads each of them never gets done.
+static QByteArray overlappingDirectories()
+{
+    constexpr quint32 count = 1000000, place = 138;
+    QByteArray bytes;
+    QDataStream out(&bytes, QIODevice::WriteOnly);
+    for (quint32 i = 0; i < count; ++i)
+        out << place + 4 * count + i;
+    return bytes + QByteArray(count + 12 * 65536, char(0xFF));
 }
 
 // Two grey pixels of 16 bits, with a layer in the block that such documents keep theirs in.
@@ -86,6 +99,7 @@ private slots:
                 tiffWith(
                     { { 256, 300 }, { 257, 300 }, { 273, 126 }, { 278, 300 }, { 279, 0 } }, QByteArray(90000, 'x')),
                 0 },
+            { "overlapping.tif", tiffWith({ { 330, 0 } }, overlappingDirectories()), Loss::Pictures },
             { "raw.erf", readFile(dataPath("libzov/formats/mosaic.dng")), Loss::RawData | Loss::Depth },
             { "thumbnail.tif", tiffWith({ { 254, 1 }, { 330, 12 } }), Loss::RawData | Loss::Unknown },
             { "layers.tif", tiffWith({ { 37724, 0 } }, title + "8BIMLayr" + QByteArray::fromHex("00000004 00010000")),

@@ -7,6 +7,7 @@
 #include "image/zovfrontend.h"
 #include "items/model/itemdata.h"
 #include "items/model/itemmodel.h"
+#include "items/model/subject.h"
 #include "items/operations/filewriters.h"
 #include "metadata/exiftool/exiftool.h"
 #include "metadata/writing/metadatatarget.h"
@@ -123,6 +124,7 @@ private slots:
             f.window->bitmapView()->setSelection(QRect());
             f.window->onRotate90();
             f.window->onSaveCopy();
+            QCOMPARE(counted(f.window->subject().filesToRead().value(0)), 0);
             f.window->edits()->markSaved();
             f.window->onSaveCopy();
             QCOMPARE(counted(f.path("same." + ending)), 2);

@@ -4,7 +4,10 @@
 #include "core/mythumbsettings.h"
 #include "items/categories/categorymanager.h"
 #include "items/operations/markwriter.h"
+#include "libzov/core/parallel.h"
+#include "metadata/writing/photometadata.h"
 #include "metadata/writing/xmpfields.h"
+#include "metadata/xmp/xmpmetadata.h"
 #include "widgets/diskanswer.h"
 #include "widgets/notice.h"
 
@@ -30,13 +33,17 @@ static QList<KeywordChange> changesOf(const QHash<int, QString> &former, const s
         if (!changed.contains(tagId))
             continue;
         byImage[imageId].removed.append(former[tagId]);
-        if (!changed[tagId].isEmpty())
-            byImage[imageId].added.append(changed[tagId]);
+        if (changed[tagId].isEmpty())
+            continue;
+        byImage[imageId].added.append(changed[tagId]);
+        const QString before = former[tagId].section('|', -1), now = changed[tagId].section('|', -1);
+        if (before != now)
+            byImage[imageId].renamed = QStringList{ before, now };
     }
     QList<KeywordChange> changes;
     for (const CatalogFileEntry &file : files) {
         const KeywordChange change = byImage.value(file.entry.imageId);
-        changes.append({ file, change.removed, change.added });
+        changes.append({ file, change.removed, change.added, change.renamed });
     }
     return changes;
 }
@@ -51,26 +58,90 @@ static bool isInFile(const KeywordChange &change)
     });
 }
 
+static QString pathOf(const KeywordChange &change)
+{
+    return catalogSettings().fromStoredPath(change.file.path);
+}
+
+// Tries it with what it has read, and writes nothing.
+static QSet<QString> filesWithFaces(const QStringList &paths, const QStringList &renamed, LongWork &work)
+{
+    std::vector<char> found(size_t(paths.size()));
+    work.count = paths.size();
+    zovParallelTasks(paths.size(), QThread::idealThreadCount(), withSettings([&](int i) {
+        found[size_t(i)] = !work.stop && XmpMetadata(readMetadata(paths[i]).blocks).renameFaces(renamed[0], renamed[1]);
+        ++work.done;
+    }));
+    QSet<QString> files;
+    for (int i = 0; i < paths.size(); ++i) {
+        if (found[size_t(i)])
+            files.insert(paths[i]);
+    }
+    return files;
+}
+
+static void renamePerson(int imageId, const QStringList &renamed)
+{
+    CDB *catalog = CDB::instance();
+    QStringList people = catalog->getImageProp(imageId, CDB::personNames);
+    if (!people.contains(renamed[0]))
+        return;
+    std::replace(people.begin(), people.end(), renamed[0], renamed[1]);
+    catalog->setImageProp(imageId, CDB::personNames, people);
+}
+
+// Other programs know a person by the faces. But a flower may have her name, so the user is asked. Where the faces
+// stay, `renamed` is empty afterwards.
+static void askAboutFaces(QWidget *parentWidget, QList<KeywordChange> *changes)
+{
+    QStringList paths, renamed;
+    for (const KeywordChange &change : qAsConst(*changes)) {
+        if (change.renamed.isEmpty())
+            continue;
+        paths.append(pathOf(change));
+        renamed = change.renamed;
+    }
+    if (paths.isEmpty())
+        return;
+    const auto files = askDiskForMany(CategoryManager::tr("Looking for faces with this name..."),
+        [=](LongWork &work) { return filesWithFaces(paths, renamed, work); });
+    const QString question = CategoryManager::tr(
+        "In %n photo(s), a face has the name \"%1\".\n\nDo you want to rename these faces to \"%2\", too?", nullptr,
+        files ? files->size() : 0);
+    const bool isWanted = files && !files->isEmpty()
+        && confirmWarning(parentWidget, CategoryManager::tr("Category"), question.arg(renamed[0], renamed[1]));
+    for (KeywordChange &change : *changes) {
+        if (isWanted && files->contains(pathOf(change)))
+            renamePerson(change.file.entry.imageId, renamed);
+        else
+            change.renamed.clear();
+    }
+    if (isWanted)
+        emit CategoryManager::instance()->faceModelHasChanged();
+}
+
 static const char journalKind[] = "keywords";
 
 static QDataStream &operator<<(QDataStream &out, const KeywordChange &change)
 {
-    return out << change.file.path << change.removed << change.added;
+    return out << change.file.path << change.removed << change.added << change.renamed;
 }
 
 static QDataStream &operator>>(QDataStream &in, KeywordChange &change)
 {
-    return in >> change.file.path >> change.removed >> change.added;
+    return in >> change.file.path >> change.removed >> change.added >> change.renamed;
 }
 
 static void giveToWriter(const QList<KeywordChange> &changes, bool exportKeywords, std::shared_ptr<JobJournal> journal)
 {
     MetadataUpdateOptions options = MyThumbSettings::instance()->metadataOptions;
     options.exportKeywords = exportKeywords;
-    for (const KeywordChange &change : changes)
-        MarkWriter::instance()->add(catalogSettings().fromStoredPath(change.file.path),
-            { change.file.entry.imageId, { { addedKeywordsKey, change.added }, { removedKeywordsKey, change.removed } },
-                options, {}, { journal } });
+    for (const KeywordChange &change : changes) {
+        QVariantMap marks{ { addedKeywordsKey, change.added }, { removedKeywordsKey, change.removed } };
+        if (!change.renamed.isEmpty())
+            marks[renamedFacesKey] = change.renamed;
+        MarkWriter::instance()->add(pathOf(change), { change.file.entry.imageId, marks, options, {}, { journal } });
+    }
 }
 
 void finishKeywordsInFiles(QObject *context)
@@ -86,12 +157,11 @@ void finishKeywordsInFiles(QObject *context)
             Left left{ std::move(journal) };
             QDataStream(left.journal->content()) >> left.exportKeywords >> left.changes;
             const auto isDone = [](KeywordChange &change) {
-                const QString path = catalogSettings().fromStoredPath(change.file.path);
+                const QString path = pathOf(change);
                 change.file.entry.imageId = CDB::instance()->getImageId(path);
                 return change.file.entry.imageId <= 0 || !isInFile(change) || !QFileInfo::exists(path);
             };
-            left.changes.erase(
-                std::remove_if(left.changes.begin(), left.changes.end(), isDone), left.changes.end());
+            left.changes.erase(std::remove_if(left.changes.begin(), left.changes.end(), isDone), left.changes.end());
             found.append(left);
         }
         return found;
@@ -103,7 +173,8 @@ void finishKeywordsInFiles(QObject *context)
 }
 
 // Who is to be asked is asked about those files that have the keyword.
-static void writeKeywords(const QList<KeywordChange> &changes, const std::function<bool(int files)> &mayWrite)
+static void writeKeywords(
+    QWidget *parentWidget, const QList<KeywordChange> &changes, const std::function<bool(int files)> &mayWrite)
 {
     const MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
     QList<KeywordChange> written = changes;
@@ -114,6 +185,7 @@ static void writeKeywords(const QList<KeywordChange> &changes, const std::functi
     }
     if (written.isEmpty())
         return;
+    askAboutFaces(parentWidget, &written);
     const bool exportKeywords = options.exportKeywords || (mayWrite && !options.updateSidecar);
     const auto journal = std::make_shared<JobJournal>(journalKind);
     QByteArray content;
@@ -126,8 +198,8 @@ void replaceInFiles(QWidget *parentWidget, const QList<KeywordChange> &changes)
 {
     const MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
     if (options.exportKeywords || options.updateSidecar)
-        return writeKeywords(changes, {});
-    writeKeywords(changes, [=](int files) {
+        return writeKeywords(parentWidget, changes, {});
+    writeKeywords(parentWidget, changes, [=](int files) {
         return confirmWarning(parentWidget, CategoryManager::tr("Category"),
             CategoryManager::tr(
                 "%n file(s) have the old category as a keyword, which brings it back when they are read "
@@ -160,7 +232,7 @@ void followInFilesLater(const QHash<int, QString> &former)
 
 void askAndRemoveFromFiles(QWidget *parentWidget, const QString &title, const QHash<int, QString> &deleted)
 {
-    writeKeywords(changesOf(deleted, [](int) { return QString(""); }), [=](int files) {
+    writeKeywords(parentWidget, changesOf(deleted, [](int) { return QString(""); }), [=](int files) {
         return confirmWarning(parentWidget, title,
             CategoryManager::tr(
                 "%n file(s) have the category as a keyword, and keep it. \"Update catalog from files\" "

@@ -13,6 +13,8 @@ class QWidget;
 struct KeywordChange {
     CatalogFileEntry file;
     QStringList removed, added;
+    // Of a category that only gets another name: the former one and this. Faces may have it, too.
+    QStringList renamed = {};
 };
 
 // What a program that has gone did not come to any more. The answer comes late, while the context lives.

@@ -10,6 +10,7 @@
 #include "items/operations/filewriters.h"
 #include "items/operations/itemprocess.h"
 #include "metadata/keywords.h"
+#include "metadata/writing/colorlabels.h"
 #include "metadata/writing/photometadata.h"
 #include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmpmetadata.h"
@@ -144,6 +145,19 @@ struct CatalogMarks {
 
 } // namespace
 
+// Raw developers list each level of a path as a word, and the catalog has a category for it then.
+static QStringList withoutListedLevels(const QStringList &categories, const XmpMetadata &inFile)
+{
+    QStringList words, paths, others;
+    inFile.keywords(words, paths);
+    for (const QString &category : categories) {
+        const auto isLevelOf = [&](const QString &path) { return path.startsWith(category + '|'); };
+        if (!words.contains(category.section('|', -1)) || std::none_of(paths.begin(), paths.end(), isLevelOf))
+            others.append(category);
+    }
+    return others;
+}
+
 // Empty when the file says the same already.
 static QVariantMap fieldsThatDiffer(
     const CatalogMarks &marks, const XmpMetadata &inFile, const MetadataUpdateOptions &options)
@@ -157,8 +171,9 @@ static QVariantMap fieldsThatDiffer(
         fields["xmp.Rating"] = marks.rating;
     if (belongsInFile(marks.colorLabel, shared >> 8, colorLabelOf(inFile, options)))
         fields[colorLabelKey] = marks.colorLabel;
-    if (!marks.exported.isEmpty() || !removed.isEmpty()) {
-        fields[addedKeywordsKey] = marks.exported;
+    const QStringList added = withoutListedLevels(marks.exported, inFile);
+    if (!added.isEmpty() || !removed.isEmpty()) {
+        fields[addedKeywordsKey] = added;
         fields[removedKeywordsKey] = removed;
     }
     return fields;

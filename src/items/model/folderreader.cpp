@@ -76,11 +76,18 @@ static ItemModel::Items readItems(
     DescriptionFile descriptions(folder);
     ItemModel::Items items;
     items.reserve(entries.size());
+    SidecarDates sidecars;
+    for (const platform::FolderEntry &entry : entries) {
+        if (entry.facts.isFile)
+            sidecars.add(entry.name, entry.facts.modified);
+    }
     for (const platform::FolderEntry &entry : entries) {
         if (recursive && entry.facts.isDir)
             continue;
         noteSidecarName(entry.name);
         items.append(new ItemData(folder, entry));
+        if (entry.facts.isFile)
+            items.last()->setSidecarDates(sidecars.of(entry.name));
         if (!descriptions.isEmpty())
             items.last()->setDescriptionText(descriptions.description(entry.name));
     }

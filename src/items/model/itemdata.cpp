@@ -60,6 +60,7 @@ ItemData::ItemData(const ItemData &other)
     : itemInfo(other.itemInfo->clone())
     , detailBlock(other.detailBlock)
     , flagWord(other.flags())
+    , datesOfSidecars(other.datesOfSidecars)
     , catalogId(other.catalogId)
     , ratingLabel(other.ratingLabel)
     , archiveEntry(other.archiveEntry)
@@ -256,6 +257,17 @@ void ItemData::invalidateInfo()
     dropImageInfo();
 }
 
+bool ItemData::followSidecars(qint64 dates)
+{
+    if (dates == SidecarDates::Unknown)
+        return false;
+    const qint64 former = std::exchange(datesOfSidecars, dates);
+    if (former == dates || former == SidecarDates::Unknown)
+        return false;
+    setFlags(ThumbnailLoaded | InfoRead, false);
+    return true;
+}
+
 void ItemData::resetInfo()
 {
     setFlags(ThumbnailLoaded | Tagged, false);
@@ -270,12 +282,14 @@ void ItemData::refreshFrom(const ItemData &other)
         itemInfo.reset(other.itemInfo->clone());
     else if (!archiveEntry && !other.archiveEntry)
         static_cast<ItemFileInfo *>(info())->assign(*static_cast<const ItemFileInfo *>(other.info()));
+    datesOfSidecars = other.datesOfSidecars;
     resetInfo();
 }
 
 void ItemData::takeWrittenFile(const WrittenFile &file)
 {
     static_cast<ItemFileInfo *>(info())->setFacts(file.facts);
+    datesOfSidecars = file.sidecarDates;
     updateLabels();
     if (file.change == Written::Picture) {
         invalidateThumbnail();
@@ -306,6 +320,18 @@ void ItemData::applyCatalogRow(int id, int rating, int colorLabel, bool tagged)
     ratingLabel = packMarks(rating, colorLabel);
     if (tagged)
         setFlags(Tagged, true);
+}
+
+bool ItemData::takeCatalogMarks(const CatalogEntry &entry, bool hasCategories)
+{
+    const quint32 marks = (entry.tagged ? quint32(Tagged) : 0) | (hasCategories ? quint32(HasCategories) : 0);
+    const bool isNew = ratingLabel != quint32(packMarks(entry.rating, entry.colorLabel))
+        || (flags() & (Tagged | HasCategories)) != marks;
+    setFlags(Tagged | HasCategories, false);
+    setFlags(marks, true);
+    applyCatalogRow(entry);
+    forgetCatalogTagLabels();
+    return isNew;
 }
 
 void ItemData::forgetCatalogTagLabels()

@@ -7,6 +7,7 @@
 #pragma once
 
 #include "items/model/iteminfo.h"
+#include "metadata/sidecarfile.h"
 
 #include <QIcon>
 #include <QImage>
@@ -95,6 +96,12 @@ public:
     qint64 fileSize() const { return itemInfo->size(); }
     QDateTime lastModified() const { return itemInfo->lastModified(); }
     QDateTime created() const { return itemInfo->birthTime(); }
+    // As SidecarDates tells them. Only the listing of a folder knows them.
+    qint64 sidecarDates() const { return datesOfSidecars; }
+    void setSidecarDates(qint64 dates) { datesOfSidecars = dates; }
+    // Those of a new listing. True when a sidecar has changed: the loader reads the file again, and until then the
+    // record shows what it has.
+    bool followSidecars(qint64 dates);
     const QDateTime &exifDateTaken() const;
     const QDateTime &exifDateModified() const;
     bool isDir() const { return itemInfo->isDir(); }
@@ -151,6 +158,8 @@ public:
     bool hasColorLabel() const { return ratingLabel >= 0x100; }
     void applyCatalogRow(const CatalogEntry &entry);
     void applyCatalogRow(int id, int rating, int colorLabel, bool tagged);
+    // Another process may have changed them since. False when they are the same.
+    bool takeCatalogMarks(const CatalogEntry &entry, bool hasCategories);
     void updateCategoryFlag();
     QString catalogTagLabels() const;
     // In record and catalog. What goes into the file too needs no catalog.
@@ -239,6 +248,7 @@ private:
     std::unique_ptr<ItemInfo> itemInfo;
     mutable QSharedDataPointer<Details> detailBlock;
     std::atomic<quint32> flagWord{ 0 };
+    qint64 datesOfSidecars = SidecarDates::Unknown;
     int catalogId = -1;
     quint32 ratingLabel = 0;
     int mark = 0;

@@ -14,8 +14,8 @@
 #include "items/model/itemdetails.h"
 #include "items/thumbnails/thumbloadresult.h"
 #include "metadata/exif/exiftext.h"
+#include "metadata/writing/colorlabels.h"
 #include "metadata/writing/photometadata.h"
-#include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmppackets.h"
 #include "platform/trace.h"
 #include "widgets/diskanswer.h"
@@ -199,7 +199,7 @@ void ItemData::updateCatalogImageInfo(const ZovFileInfo &file)
 {
     if (catalogId > 0 && file.wasRead())
         CDB::instance()->updateImageMeta(
-            catalogId, fileSize(), &file, flags() & (blockFlags | HasFaceRegions), QDateTime());
+            catalogId, fileSize(), &file, flags() & (blockFlags | HasFaceRegions), QDateTime(), datesOfSidecars);
 }
 
 bool ItemData::imageSize(int &width, int &height, int &bitsPerPixel) const

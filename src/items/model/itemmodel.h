@@ -349,6 +349,7 @@ private:
     FolderChanges computeFolderChanges(const Items &fresh);
     void mergeChanges(const FolderChanges &changes, bool moreToCome);
     void announceArrivals();
+    void announceMarks(const Items &marked);
     void dropMissingFiles();
     void dropFiles(const QStringList &paths);
     void announceRemovedFiles(const QStringList &paths);

@@ -161,6 +161,7 @@ static bool keepRecord(ItemModel::Items *items, ItemData *kept, const QString &p
         return false;
     if (kept->imageId() <= 0)
         kept->applyCatalogRow((*twin)->imageId(), (*twin)->rating(), (*twin)->colorLabel(), (*twin)->isTagged());
+    kept->setSidecarDates((*twin)->sidecarDates());
     delete std::exchange(*twin, kept);
     return true;
 }

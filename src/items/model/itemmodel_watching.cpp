@@ -27,7 +27,8 @@ struct ItemModel::FolderChanges {
     Items added;
     QSet<const ItemData *> removed;
     Items rewritten;
-    Items described; // only their description is new
+    Items described; // only their description or a sidecar is new
+    Items marked;    // by another process
 };
 
 static const char readingName[] = "reading";
@@ -58,6 +59,24 @@ static void registerInCatalog(const ItemModel::Items &items)
             continue;
         item->setImageId(catalog->getOrAddImage(item->filePath(), item->lastModified(), item->fileSize()));
     }
+}
+
+// Another process may have given others since. Answers the records that they are new to. With the loader at rest, which
+// may hold those of before.
+static ItemModel::Items takeMarks(const QVector<QPair<ItemData *, CatalogEntry>> &entries)
+{
+    QVector<int> imageIds;
+    for (const auto &entry : entries)
+        imageIds.append(entry.second.imageId);
+    QSet<int> withCategories;
+    for (const auto &assignment : CDB::instance()->getImagesTags(imageIds))
+        withCategories.insert(assignment.first);
+    ItemModel::Items marked;
+    for (const auto &[item, entry] : entries) {
+        if (item->takeCatalogMarks(entry, withCategories.contains(entry.imageId)))
+            marked.append(item);
+    }
+    return marked;
 }
 
 void ItemModel::watchFolders()
@@ -143,13 +162,19 @@ void ItemModel::readAgain(bool moreToCome)
     platform::trace("CheckContent...\n");
     if (currentMode == FileListMode)
         return dropMissingFiles();
+    const bool isAsked = !followingOthers && !moreToCome;
     const auto merge = [=](const Items &fresh) {
         stopLoading();
+        if (isAsked && showsFolder())
+            applyCatalog(fresh);
         mergeChanges(computeFolderChanges(fresh), moreToCome);
     };
     if (currentMode == CatalogMode) {
+        stopLoading();
         if (const auto found = askDisk(catalogQuestion(*request)).value_or(nullptr))
             merge(found->take());
+        else
+            restartLoading();
         return;
     }
     if (currentMode == ArchiveMode) {
@@ -171,7 +196,7 @@ void ItemModel::readAgain(bool moreToCome)
         merge(listing->take());
     };
     const ItemQuestion question = folderQuestion(path, currentMode == SubfoldersMode, *settings);
-    if (!followingOthers && !moreToCome) {
+    if (isAsked) {
         if (const auto listing = askDisk(question).value_or(nullptr))
             takeOver(listing);
         return;
@@ -212,6 +237,7 @@ ItemModel::FolderChanges ItemModel::computeFolderChanges(const Items &fresh)
     }
 
     FolderChanges changes;
+    QVector<QPair<ItemData *, CatalogEntry>> entries;
     for (ItemData *found : fresh) {
         ItemData *item = current.value(keyOf(found));
         if (!item) {
@@ -230,14 +256,18 @@ ItemModel::FolderChanges ItemModel::computeFolderChanges(const Items &fresh)
             if (item->isDir())
                 item->invalidateThumbnail();
         }
-        if (rewritten || item->description() != found->description()) {
+        const bool hasNewSidecar = item->followSidecars(found->sidecarDates());
+        if (rewritten || hasNewSidecar || item->description() != found->description()) {
             item->setDescriptionText(found->description());
             (rewritten ? changes.rewritten : changes.described).append(item);
         }
+        if (const int marks = int(found->ratingAndLabel()); found->imageId() > 0)
+            entries.append({ item, { found->imageId(), 0, {}, marks & 0xFF, marks >> 8, found->isTagged() } });
         item->setIsCompanion(found->isCompanion());
         item->setHasCompanions(found->hasCompanions());
         delete found;
     }
+    changes.marked = takeMarks(entries);
     for (const ItemData *item : qAsConst(all)) {
         if (item->scanMark() == Gone)
             changes.removed.insert(item);
@@ -262,6 +292,7 @@ void ItemModel::mergeChanges(const FolderChanges &changes, bool moreToCome)
         announceLeaving(hidden);
         removeRowsIf([&](const ItemData *item) { return hidden.contains(item); });
     }
+    announceMarks(changes.marked);
     Rows changedRows;
     for (const ItemData *item : changes.rewritten + changes.described)
         changedRows.append(indexOfItem(item).row());
@@ -269,6 +300,10 @@ void ItemModel::mergeChanges(const FolderChanges &changes, bool moreToCome)
     for (const ItemData *item : changes.rewritten) {
         if (const int row = indexOfItem(item).row(); row >= 0)
             emit itemChanged(row, WholeChange);
+    }
+    for (const ItemData *item : changes.described) {
+        if (const int row = indexOfItem(item).row(); row >= 0)
+            emit itemChanged(row, FileChange);
     }
 
     // A file that was moved here brings its rating and tag along.
@@ -309,6 +344,21 @@ void ItemModel::announceArrivals()
         emit itemsAdded(first, visible.size() - 1);
 }
 
+void ItemModel::announceMarks(const Items &marked)
+{
+    Rows rows;
+    for (const ItemData *item : marked) {
+        if (const int row = indexOfItem(item).row(); row >= 0)
+            rows.append(row);
+    }
+    if (rows.isEmpty())
+        return;
+    refreshRange(rows);
+    for (int row : qAsConst(rows))
+        emit itemChanged(row, CatalogChange);
+    emitDbDataChanged(rows);
+}
+
 void ItemModel::dropMissingFiles()
 {
     QStringList paths;
@@ -319,6 +369,18 @@ void ItemModel::dropMissingFiles()
     const QStringList missing = askDisk([paths] { return goneAmong(paths); }).value_or(QStringList());
     dropFiles(missing);
     announceRemovedFiles(missing);
+
+    stopLoading();
+    QVector<QPair<ItemData *, CatalogEntry>> entries;
+    for (ItemData *item : qAsConst(all)) {
+        CatalogEntry entry;
+        entry.imageId
+            = CDB::instance()->getRatingColorTag(item->filePath(), entry.rating, entry.colorLabel, entry.tagged);
+        if (entry.imageId > 0)
+            entries.append({ item, entry });
+    }
+    announceMarks(takeMarks(entries));
+    restartLoading();
 }
 
 void ItemModel::dropFiles(const QStringList &paths)

@@ -5,6 +5,7 @@
 #include "core/viewsettings.h"
 #include "disk/archive/archivereader.h"
 #include "image/loadoptions.h"
+#include "image/pictureload.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemdata.h"
 #include "items/model/temporaryfilelist.h"
@@ -90,8 +91,12 @@ QString Subject::storeAside() const
         ZOV_SAVE_PARAMS params;
         LoadOptions::instance()->saveSettings.toZovSaveOptionsEx(&params, target, shown.type(), info.info.jpegQuality);
         int status = ZOV_OK;
-        const auto write
-            = [&](LongWork &) { status = ZOV::save(path, platform::WriteAs::ownFile(), shown.zovBitmap(), &params); };
+        const auto write = [&](LongWork &) {
+            ZovScopedBitmap picture;
+            status = loadPicture(PictureSource(QString(), -1, shown, info), { LoadColors::OfTheFile }, &picture);
+            if (!status)
+                status = ZOV::save(path, platform::WriteAs::ownFile(), &picture, &params);
+        };
         if (!runLongWork(QString(), write))
             return {};
         if (status == ZOV_OK)

@@ -37,6 +37,7 @@ WrittenFile::WrittenFile(const QString &path, Written change)
     : path(path)
     , change(change)
     , facts(platform::readFileFacts(path))
+    , sidecarDates(SidecarDates::onDisk(path))
 {
     if (change != Written::Picture)
         ZOV::loadInfo(path, info, true);
@@ -100,10 +101,11 @@ Written writeXmpFields(const QString &path, const QVariantMap &fields, const Met
         path, keepsDates(), [&] { return writeXmpFieldsToFile(path, fields, flags | XmpAnyFormat, anyBlock); });
 }
 
-Written writeRegions(const QString &path, const QList<XmpEdit> &edits, const MetadataUpdateOptions &options)
+Written writeRegions(
+    const QString &path, const std::function<void(XmpMetadata &)> &change, const MetadataUpdateOptions &options)
 {
-    const auto change = [&](ZOV_METADATA_BLOCK **blocks) { return applyXmpEdits(blocks, edits, 0, options); };
-    return rewriteFile(path, keepsDates(), [&] { return changeMetadata(path, change, options); });
+    const auto write = [&](ZOV_METADATA_BLOCK **blocks) { return applyXmpChange(blocks, change, 0, options); };
+    return rewriteFile(path, keepsDates(), [&] { return changeMetadata(path, write, options); });
 }
 
 static QByteArrayList blocksBesideTexts(const ZOV_METADATA_BLOCK *block)

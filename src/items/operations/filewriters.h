@@ -10,7 +10,7 @@
 
 class DescriptionFile;
 class MetadataEdits;
-struct XmpEdit;
+class XmpMetadata;
 
 // Ratings, labels and keywords, by the keys of metadata/writing/xmpfields.h. The catalog holds them too, so a file that
 // can't take them needs none.
@@ -20,8 +20,9 @@ Written writeCategories(const QString &path, const QVariantMap &marks, const Met
 // What a user has typed for these files, whatever their format.
 Written writeXmpFields(
     const QString &path, const QVariantMap &fields, const MetadataUpdateOptions &options, int flags);
-// `edits` name the whole list of faces and other regions.
-Written writeRegions(const QString &path, const QList<XmpEdit> &edits, const MetadataUpdateOptions &options);
+// Of faces and other regions
+Written writeRegions(
+    const QString &path, const std::function<void(XmpMetadata &)> &change, const MetadataUpdateOptions &options);
 // For IPTC texts: into the file, also where the user has sidecars for the rest. `change` gets what counts.
 Written writeChange(const QString &path, const MetadataChange &change, bool keepDates);
 // For texts that belong into the file itself, whatever its format. The flags are those of changeMetadata().

@@ -249,13 +249,16 @@ void ItemProcess::setDescriptions(
     }));
 }
 
-void ItemProcess::writeFaceRegions(ItemModel *list, const QVector<int> &rows, const QList<XmpEdit> &edits)
+bool ItemProcess::writeFaces(
+    ItemModel *list, const QVector<int> &rows, const QList<FaceChange> &changes, const QSize &size)
 {
+    const auto change = [&](XmpMetadata &xmp) { xmp.changeFaces(changes, size); };
     const MetadataUpdateOptions options = MyThumbSettings::instance()->metadataOptions;
     const QPointer<ItemModel> model = list;
     const QStringList failed
-        = rewriteFiles(list, rows, [&](const QString &path) { return writeRegions(path, edits, options); });
+        = rewriteFiles(list, rows, [&](const QString &path) { return writeRegions(path, change, options); });
     tellOfFailures(model, failed);
+    return failed.isEmpty();
 }
 
 // Holds copies of all that it needs: its rehearsal only reads, and is left behind when the disk doesn't answer.

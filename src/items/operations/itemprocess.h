@@ -11,7 +11,7 @@
 
 class DescriptionFile;
 class QWidget;
-struct XmpEdit;
+struct FaceChange;
 
 namespace ItemProcess {
 
@@ -48,7 +48,8 @@ void rotateExifThumbnail(const SelectionSource &source, int angle);
 // A null text is left as it is.
 void setDescriptions(
     ItemModel *list, const QVector<int> &rows, const QString &description, const QString &comment, bool alsoXmp);
-void writeFaceRegions(ItemModel *list, const QVector<int> &rows, const QList<XmpEdit> &edits);
+// As XmpMetadata::changeFaces() does it. False for a file that failed.
+bool writeFaces(ItemModel *list, const QVector<int> &rows, const QList<FaceChange> &changes, const QSize &size);
 
 // These first ask what has to be asked about any of the files, and in the end name those that were left alone.
 void losslessCrop(QWidget *parent, const SelectionSource &source, const QRect &rect, bool backup);

@@ -1,5 +1,5 @@
-// What a job is about to change, on the disk while it runs. When the program is killed meanwhile, the next start finds it.
-// Any thread.
+// What a job is about to change, on the disk while it runs. When the program is killed meanwhile, the next start finds
+// it. Any thread.
 #pragma once
 
 #include <QLockFile>

@@ -37,6 +37,8 @@ static void mergeMarks(QVariantMap &marks, const QVariantMap &later)
             change(addedKeywordsKey, removedKeywordsKey);
         else if (mark.key() == removedKeywordsKey)
             change(removedKeywordsKey, addedKeywordsKey);
+        else if (mark.key() == renamedFacesKey)
+            marks[mark.key()] = marks.value(mark.key()).toStringList() + mark->toStringList();
         else
             marks[mark.key()] = *mark;
     }
@@ -59,7 +61,7 @@ void MarkWriter::add(const QString &path, const Job &job)
 static WrittenFile writeJob(const QString &path, const MarkWriter::Job &job)
 {
     QVariantMap keywords, others = job.marks;
-    for (const QString &key : { QString(addedKeywordsKey), QString(removedKeywordsKey) }) {
+    for (const QString &key : { QString(addedKeywordsKey), QString(removedKeywordsKey), QString(renamedFacesKey) }) {
         if (const QStringList list = others.take(key).toStringList(); !list.isEmpty())
             keywords[key] = list;
     }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "image/zovfileinfo.h"
+#include "metadata/sidecarfile.h"
 #include "platform/folderlisting.h"
 
 #include <QString>
@@ -23,5 +24,6 @@ struct WrittenFile {
     QString path;
     Written change = Written::Nothing;
     platform::FileFacts facts;
+    qint64 sidecarDates = SidecarDates::Unknown;
     ZovFileInfo info; // not after a change of the picture: the loader reads that one
 };

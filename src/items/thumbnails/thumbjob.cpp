@@ -25,6 +25,7 @@ ThumbJob::ThumbJob(const ItemData &item, std::shared_ptr<const ThumbnailSettings
     , path(listedPath)
     , modified(item.lastModified())
     , fileSize(item.fileSize())
+    , sidecarDates(item.sidecarDates())
     , isFolder(item.isDir())
     , isLink(item.info()->isSymLink())
     , thumbnailOutdated(item.flags() & ItemData::ThumbnailStale)
@@ -44,7 +45,7 @@ void ThumbJob::lookupCatalog()
 {
     if (!catalog)
         return;
-    row = catalog->readRow(listedPath, modified, fileSize);
+    row = catalog->readRow(listedPath, modified, fileSize, sidecarDates);
     result->imageId = row.imageId;
     result->hasCategories = row.imageId >= 0 && catalog->imageHasTag(row.imageId);
     tookOldInformation = row.state == FileRow::OfEarlierVersion && !isShown;
@@ -144,6 +145,7 @@ void ThumbJob::makeFileThumbnail()
     if (failed)
         return;
     platform::trace("LOADED & CREATED\n");
+    noteLateChange();
     // Some sources ignore the box: a vector image, a load at full size.
     if (bitmap.width > 4 * loadSize.width() || bitmap.height > 4 * loadSize.height())
         zovResizeFit(&bitmap, nullptr, loadSize.width(), loadSize.height(), ZOV_FIT_KEEP_RATIO, ZOV_RESIZE_TRIANGLE);
@@ -151,6 +153,16 @@ void ThumbJob::makeFileThumbnail()
     keepForCatalog(&bitmap);
     if (made)
         present(&bitmap);
+}
+
+// Another program may still be writing the file. What it holds so far says nothing.
+void ThumbJob::noteLateChange()
+{
+    if (archive)
+        return;
+    const platform::FileFacts facts = platform::readFileFacts(path);
+    if (facts.size != fileSize || (modified.isValid() && facts.modified != modified.toMSecsSinceEpoch()))
+        result->info.info.flags |= ZOV_INFO_UNREAD;
 }
 
 // Of the file, as it has just been read.
@@ -173,7 +185,7 @@ void ThumbJob::noteFileRead()
     marksInFile->imported = isPhoto ? both(options.xmpRatingImport, options.xmpLabelImport) : 0;
     if (result->readOnRequest)
         marksInFile->occasion = ownMarksMayGo ? FileMarks::ReadOverOwn : FileMarks::ReadOnRequest;
-    else if (row.state == FileRow::Outdated)
+    else if (row.state == FileRow::Outdated && (row.hadSidecar || !(result->info.info.flags & ZOV_INFO_SIDECAR_MERGED)))
         marksInFile->doubtful = both(options.xmpRating, options.xmpLabel);
     result->rewrittenHere = metadataRewritten && !thumbnailOutdated;
     result->keywordsImported = isPhoto
@@ -201,6 +213,7 @@ void ThumbJob::readFileInformation()
         return;
     }
     ZOV::loadInfo(path, info, true);
+    noteLateChange();
 }
 
 // As the thumbnail would lie. The size of a camera raw file is that of the developed picture.
@@ -218,7 +231,7 @@ void ThumbJob::loadInformation()
 {
     if (mustRead || thumbnailOutdated)
         readFileInformation();
-    if (result->info.wasRead()) {
+    if (result->info.content != ZovFileInfo::Unread) {
         takeInformation();
         keepForCatalog(nullptr);
         return;
@@ -269,7 +282,8 @@ std::shared_ptr<ThumbLoadResult> ThumbJob::finish()
         return nullptr;
     if (unturnedInfo)
         catalog->storeFile(listedPath, modified, fileSize, encodedThumbnail ? &*encodedThumbnail : nullptr,
-            *unturnedInfo, int(ItemData::loadFlagsToItemFlags(result->metadataKinds)));
+            *unturnedInfo, int(ItemData::loadFlagsToItemFlags(result->metadataKinds)),
+            sidecarDates == SidecarDates::Unknown ? row.sidecarDates : sidecarDates);
     settleMarks();
     if (!note.isEmpty() && result->imageId > 0) {
         receiveMarks(note, result->imageId);

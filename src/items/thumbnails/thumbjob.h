@@ -71,6 +71,7 @@ private:
     void readFileInformation();
     void keepForCatalog(const ZOV_BITMAP *thumbnail);
     void present(ZOV_BITMAP *bitmap);
+    void noteLateChange();
     void noteFileRead();
     void settleMarks();
 
@@ -84,6 +85,7 @@ private:
     QString path;             // where a link leads
     QDateTime modified;
     qint64 fileSize;
+    const qint64 sidecarDates;
     bool isFolder;
     bool isLink;
     bool thumbnailOutdated;

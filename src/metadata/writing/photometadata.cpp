@@ -8,9 +8,11 @@
 #include "metadata/exiftool/exiftool.h"
 #include "metadata/iptc/iptcblocks.h"
 #include "metadata/metadatablocks.h"
+#include "metadata/writing/colorlabels.h"
 #include "metadata/writing/sidecars.h"
 #include "metadata/xmp/iptcxmpmap.h"
 #include "metadata/xmp/xmpchange.h"
+#include "metadata/xmp/xmpmetadata.h"
 #include "metadata/xmp/xmpsupport.h"
 #include "widgets/diskanswer.h"
 
@@ -35,7 +37,8 @@ static bool join(ZOV_METADATA_BLOCK **blocks, const QByteArray &sidecar, const M
 {
     return !sidecar.trimmed().isEmpty() && xmp::attempt([&] {
         const auto joined = xmp::parse(sidecar), own = ownPacket(*blocks);
-        const bool isNamed = forgetSidecarOwner(*joined);
+        bool isChanged = forgetSidecarOwner(*joined);
+        isChanged |= believeDarktable(*joined, options);
         if (zovIptcHasBlock(*blocks)) {
             IptcRecord record;
             readIptcRecord(*blocks, &record, IptcUtf8);
@@ -43,7 +46,8 @@ static bool join(ZOV_METADATA_BLOCK **blocks, const QByteArray &sidecar, const M
                 storeIptcRecord(blocks, &record, options.utf8Save, zovIptcDigestIsCurrent(*blocks));
         }
         // The long list of a raw developer's edits needn't be written anew for each thumbnail.
-        if (const QByteArray framed = xmp::framed(sidecar); !isNamed && !framed.isEmpty() && !xmp::hasPacket(*blocks)) {
+        if (const QByteArray framed = xmp::framed(sidecar);
+            !isChanged && !framed.isEmpty() && !xmp::hasPacket(*blocks)) {
             zovSetMetadataBlock(blocks, ZOV_BLOCK_XMP, framed.constData(), size_t(framed.size()));
             return;
         }
@@ -242,6 +246,7 @@ private:
     // None, or one that it has shared with another picture so far.
     bool beginsSidecar() const { return !isJoined || sidecar.path != xmpSidecarPath(path, options); }
     bool tellIptcInXmp();
+    bool relabel(ZOV_METADATA_BLOCK **blocks) const;
     bool writeFile();
     bool writeIptcOfFile();
     void dropForbiddenBlocks(EditedMetadata *now) const;
@@ -259,6 +264,8 @@ private:
     bool isJoined = false;        // `before` tells what the sidecar says
     bool tellsOwn = false;        // it is what the file says, and nothing more
     bool isWhole = true;          // else a format had no room for some of it
+    int label = 0;                // in `after`
+    bool isNewLabel = false;
 };
 
 } // namespace
@@ -305,6 +312,10 @@ bool PhotoChange::write(const MetadataChange &change)
     const bool onlyIptc = before.blockData(ZOV_BLOCK_XMP) == after.blockData(ZOV_BLOCK_XMP);
     if (onlyIptc && iptcRecordsOf(before.blocks) == iptcRecordsOf(after.blocks))
         return true;
+    if (!tellsOwn) {
+        label = colorLabelOf(XmpMetadata(after.blocks), options);
+        isNewLabel = label != colorLabelOf(XmpMetadata(before.blocks), options);
+    }
     if (intoSidecar && onlyIptc)
         return writeIptcOfFile();
     if (intoSidecar && zovIptcHasBlock(before.blocks) && !tellIptcInXmp())
@@ -341,6 +352,16 @@ void PhotoChange::dropForbiddenBlocks(EditedMetadata *now) const
         zovIptcRemove(&now->blocks);
 }
 
+// The file may name its former colour in words that the sidecar has hidden.
+bool PhotoChange::relabel(ZOV_METADATA_BLOCK **blocks) const
+{
+    if (!xmp::hasPacket(*blocks))
+        return true;
+    XmpMetadata xmp(*blocks);
+    setColorLabel(xmp, label, options);
+    return xmp.save(blocks);
+}
+
 bool PhotoChange::writeFile()
 {
     EditedMetadata now(tellsOwn ? after.blocks : own.blocks);
@@ -348,6 +369,8 @@ bool PhotoChange::writeFile()
         if (zovIptcHasBlock(own.blocks) || !(flags & WriteRepeated))
             carryIptc(before, after, &now);
         if (!carryXmp(before, after, &now, flags & WriteRepeated ? xmp::Carry::Repeated : xmp::Carry::All))
+            return false;
+        if (isNewLabel && !relabel(&now.blocks))
             return false;
     }
     dropForbiddenBlocks(&now);
@@ -372,21 +395,28 @@ bool PhotoChange::storeSidecar(const std::function<std::unique_ptr<XmpPacket>()>
         const auto packet = change();
         if (packet && beginsSidecar())
             forgetSidecarOwner(*packet);
+        if (packet && (isNewLabel || beginsSidecar())) {
+            const bool hadText = beginsSidecar() || xmp::parse(sidecar.packet)->property(xmp::basic, "Label");
+            tellDarktable(*packet, label, hadText, options);
+        }
         if (packet)
             text = packet->serialize();
     };
     return xmp::attempt(serialize) && (text.isEmpty() || writeSidecarOf(path, text, options));
 }
 
-// Many programs believe the sidecar first, and so do we.
+// Many programs believe the sidecar first, and so do we: some show only what stands there. One that others share isn't
+// split for what it lacks.
 bool PhotoChange::followInSidecar()
 {
     if (!isJoined)
         return sidecar.packet.trimmed().isEmpty();
+    const bool isRepetition = flags & (WriteRepeated | WriteSidecarOnly);
+    const bool takesAll = !isRepetition && !beginsSidecar() && !isSharedSidecar(path, sidecar, options);
     return storeSidecar([&] {
         auto packet = xmp::parse(sidecar.packet);
-        const bool isChanged
-            = xmp::carryChange(*xmp::parse(before.blocks), *xmp::parse(after.blocks), *packet, xmp::Carry::Repeated);
+        const bool isChanged = xmp::carryChange(*xmp::parse(before.blocks), *xmp::parse(after.blocks), *packet,
+            takesAll ? xmp::Carry::AllButExif : xmp::Carry::Repeated);
         return isChanged ? std::move(packet) : nullptr;
     });
 }
@@ -403,6 +433,10 @@ bool PhotoChange::writeSidecar()
         XmpPacket nothing;
         bool isChanged = xmp::carryChange(*former, *now, beginsSidecar() ? nothing : *packet);
         isChanged |= xmp::hideCleared(*former, *now, *ownPacket(lower.blocks), *packet);
+        // The file's own colour, which another one has hidden so far
+        if (isNewLabel && !label && colorLabelOf(XmpMetadata(own.blocks), options)
+            && !packet->property(xmp::basic, "Label"))
+            packet->setProperty(xmp::basic, "Label", QByteArray());
         return isChanged ? std::move(packet) : nullptr;
     });
 }

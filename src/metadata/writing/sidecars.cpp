@@ -142,6 +142,25 @@ QByteArray packetWithoutOwner(const QByteArray &packet)
     return changedPacket(packet, forgetSidecarOwner);
 }
 
+// Files of the same name that exist.
+static QStringList namesakesOf(const PathParts &file)
+{
+    QStringList others;
+    for (const QString &name :
+        askListing([&](CompanionFinder &finder) { return finder.namesakes(file.folder, file.fileName()); })) {
+        if (name != file.fileName() && QFileInfo::exists(file.folder + name))
+            others.append(file.folder + name);
+    }
+    return others;
+}
+
+bool isSharedSidecar(const QString &picture, const Sidecar &sidecar, const MetadataUpdateOptions &options)
+{
+    const QStringList others = namesakesOf(PathParts(picture));
+    return std::any_of(others.begin(), others.end(),
+        [&](const QString &other) { return sidecarOf(other, options).path == sidecar.path; });
+}
+
 bool writeSidecarOf(const QString &picture, QByteArray packet, const MetadataUpdateOptions &options)
 {
     const PathParts file(picture);
@@ -149,13 +168,8 @@ bool writeSidecarOf(const QString &picture, QByteArray packet, const MetadataUpd
     if (target.isEmpty())
         return false;
     if (!fileNameOfPath(target).compare(file.baseName + ".xmp", Qt::CaseInsensitive)) {
-        bool hasNamesakes = false;
-        for (const QString &name :
-            askListing([&](CompanionFinder &finder) { return finder.namesakes(file.folder, file.fileName()); })) {
-            const QString other = file.folder + name;
-            if (name == file.fileName() || !QFileInfo::exists(other))
-                continue;
-            hasNamesakes = true;
+        const QStringList others = namesakesOf(file);
+        for (const QString &other : others) {
             const Sidecar read = sidecarOf(other, options);
             if (read.path != target || read.packet.trimmed().isEmpty() || isAddressed(read))
                 continue;
@@ -165,7 +179,7 @@ bool writeSidecarOf(const QString &picture, QByteArray packet, const MetadataUpd
         }
         // Else they would read it from now on.
         const QByteArray extension = file.extension.toUpper().toUtf8();
-        if (hasNamesakes)
+        if (!others.isEmpty())
             packet = changedPacket(packet, [&](platform::XmpPacket &parsed) {
                 parsed.setProperty(xmp::photoshop, "SidecarForExtension", extension);
             });

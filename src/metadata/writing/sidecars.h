@@ -18,6 +18,9 @@ struct Sidecar {
 Sidecar sidecarOf(
     const QString &picture, const MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions);
 
+// Whether it speaks for another picture, too.
+bool isSharedSidecar(const QString &picture, const Sidecar &sidecar, const MetadataUpdateOptions &options);
+
 // Where its next change goes. Empty when this file is to have none: only pictures and films get them. A sidecar that
 // exists keeps its spelling. "a.xmp" belongs to the raw file of that name or to a picture that is alone; the JPEG
 // beside the raw file has "a.jpg.xmp".

@@ -3,6 +3,7 @@
 #include "core/metadataupdateoptions.h"
 #include "metadata/iptc/iptcblocks.h"
 #include "metadata/keywords.h"
+#include "metadata/writing/colorlabels.h"
 #include "metadata/writing/photometadata.h"
 #include "metadata/xmp/iptcxmpmap.h"
 #include "metadata/xmp/xmpmetadata.h"
@@ -142,12 +143,12 @@ static void applyField(XmpMetadata &xmp, const QString &key, const QVariant &val
     const MetadataUpdateOptions &options, const ZOV_METADATA_BLOCK *blocks)
 {
     if (key == colorLabelKey) {
-        if (value.toInt() == colorLabelOf(xmp, options))
-            return;
-        xmp.setLabel(options.colorLabels.value(value.toInt()).writeValue);
-        // Those who wrote these read them first.
-        xmp.setValue("dt.colorlabels", QString());
-        xmp.setValue("digiKam.ColorLabel", QString());
+        if (value.toInt() != colorLabelOf(xmp, options))
+            setColorLabel(xmp, value.toInt(), options);
+    } else if (key == renamedFacesKey) {
+        const QStringList names = value.toStringList();
+        for (int i = 0; i + 1 < names.size(); i += 2)
+            xmp.renameFaces(names[i], names[i + 1]);
     } else if ((flags & XmpOnlyWhereEmpty) && !xmp.value(key.toUtf8()).isEmpty()) {
         return;
     } else if (value.toStringList().size() > 1) {
@@ -195,21 +196,10 @@ bool applyXmpFields(
     });
 }
 
-bool applyXmpEdits(
-    ZOV_METADATA_BLOCK **blocks, const QList<XmpEdit> &edits, int flags, const MetadataUpdateOptions &options)
+bool applyXmpChange(ZOV_METADATA_BLOCK **blocks, const std::function<void(XmpMetadata &)> &change, int flags,
+    const MetadataUpdateOptions &options)
 {
-    return changePacket(blocks, flags, options, {}, [&](XmpMetadata &xmp) { xmp.applyEdits(edits); });
-}
-
-int colorLabelOf(const XmpMetadata &xmp, const MetadataUpdateOptions &options)
-{
-    const QVector<MetadataUpdateEntry> &labels = options.colorLabels;
-    const QString text = xmp.value("xmp.Label");
-    const QStringList numbers = xmp.values("dt.colorlabels"); // from 0
-    int label = !text.isEmpty() ? 1 : numbers.isEmpty() ? 0 : numbers.first().toInt() + 1;
-    while (!text.isEmpty() && label < labels.size() && !labels[label].readValues.contains(text))
-        ++label;
-    return label < 0 || label >= labels.size() ? 0 : label;
+    return changePacket(blocks, flags, options, {}, change);
 }
 
 bool writeXmpFieldsToFile(

@@ -4,9 +4,10 @@
 
 #include <QVariantMap>
 
+#include <functional>
+
 class XmpMetadata;
 struct MetadataUpdateOptions;
-struct XmpEdit;
 struct ZOV_METADATA_BLOCK;
 
 enum XmpFieldFlag {
@@ -24,6 +25,7 @@ enum XmpFieldFlag {
 inline const QLatin1String allKeywordsKey("HierarchicalKeyword");
 inline const QLatin1String addedKeywordsKey("AddedKeyword");
 inline const QLatin1String removedKeywordsKey("RemovedKeyword");
+inline const QLatin1String renamedFacesKey("RenamedFaces"); // a list: each former name, then the new one
 inline const QLatin1String colorLabelKey("ColorLabel"); // a number, 0 for none
 
 // A value that stands for the date at which the picture was taken. Without that date the property stays as it is.
@@ -32,11 +34,8 @@ inline const QLatin1String dateTakenPlaceholder("{exif.DateTimeOriginal}");
 // Both are false, with the list unchanged, when its packet is damaged. Into IPTC goes only what they change.
 bool applyXmpFields(
     ZOV_METADATA_BLOCK **blocks, const QVariantMap &fields, int flags, const MetadataUpdateOptions &options);
-bool applyXmpEdits(
-    ZOV_METADATA_BLOCK **blocks, const QList<XmpEdit> &edits, int flags, const MetadataUpdateOptions &options);
+bool applyXmpChange(ZOV_METADATA_BLOCK **blocks, const std::function<void(XmpMetadata &)> &change, int flags,
+    const MetadataUpdateOptions &options);
 // Creates an IPTC or XMP block in the file only where the options' exportFlags allow it.
 bool writeXmpFieldsToFile(
     const QString &path, const QVariantMap &fields, int flags, const MetadataUpdateOptions &options);
-
-// The number of the packet's colour label; 0 also for a text that we don't know.
-int colorLabelOf(const XmpMetadata &xmp, const MetadataUpdateOptions &options);

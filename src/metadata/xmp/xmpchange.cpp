@@ -256,6 +256,12 @@ static std::vector<Property> changedProperties(const Properties &before, const P
     return changed;
 }
 
+static bool repeatsExif(const Property &property)
+{
+    return property.schema == "http://ns.adobe.com/exif/1.0/" || property.schema == "http://ns.adobe.com/tiff/1.0/"
+        || (property.schema == xmp::basic && property.path.endsWith("Date"));
+}
+
 bool xmp::carryChange(const XmpPacket &before, const XmpPacket &after, XmpPacket &target, Carry carry)
 {
     const Properties old = propertiesOf(before), now = propertiesOf(after), there = propertiesOf(target);
@@ -268,7 +274,8 @@ bool xmp::carryChange(const XmpPacket &before, const XmpPacket &after, XmpPacket
     for (const Property &property : changedProperties(old, now)) {
         const Branch *present = find(there, property);
         const int family = familyOf(property);
-        if (carry == Carry::Repeated && !present && !told.count(family))
+        const bool onlyIfTold = carry == Carry::Repeated || (carry == Carry::AllButExif && repeatsExif(property));
+        if (onlyIfTold && !present && !told.count(family))
             continue;
         // Who tells keywords in another list gets only those that came.
         const Branch *after = find(now, property);

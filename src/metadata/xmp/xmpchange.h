@@ -11,7 +11,8 @@ void complete(platform::XmpPacket &packet, const platform::XmpPacket &lower);
 
 enum class Carry {
     All,
-    Repeated, // only what the target tells, too
+    Repeated,   // only what the target tells, too
+    AllButExif, // what repeats EXIF data only where the target tells it
 };
 
 // Lays what differs between two packets over a third: of a list the items that came and went, of a structure its

@@ -34,6 +34,14 @@ struct FaceRegion {
     QString name;
 };
 
+// What becomes of a face. Without a rectangle it wasn't there, or goes.
+struct FaceChange {
+    FaceRegion former, now;
+};
+
+// Each region has the other's centre, which a pet beside a face has not.
+bool isSameFace(const QRectF &a, const QRectF &b);
+
 class XmpMetadata {
 public:
     XmpMetadata();
@@ -74,6 +82,11 @@ public:
     void setCategoryPaths(const QStringList &paths);
     bool gpsPosition(double &latitude, double &longitude) const;
     QList<FaceRegion> regions() const;
+    // Changes each face where it stands, in every list that has it; all else in them stays. New ones go into the list
+    // that most programs read, with all that it lacks. `size` is that of the stored pixels, as the rectangles are.
+    void changeFaces(const QList<FaceChange> &changes, const QSize &size);
+    // In all lists. True when one has a face of exactly that name.
+    bool renameFaces(const QString &former, const QString &name);
     // For a picture whose size or pixels' places have changed. `move` gets each rectangle relative to
     // the old picture and answers it relative to the new one.
     void moveRegions(const QSize &before, const QSize &after, const std::function<QRectF(const QRectF &)> &move);

@@ -3,6 +3,9 @@
 
 #include "metadata/xmp/xmpsupport.h"
 
+#include <algorithm>
+#include <tuple>
+
 namespace {
 
 // `field` is the path of a node below its region, beginning with "/".
@@ -65,6 +68,7 @@ struct RegionSchema {
     const char *uri;
     const char *root;
     FieldReader readField;
+    const char *name; // of a region without one
     bool givesCentre;
     const char *rectangle; // how the paths of its fields end, but for a letter
     const char *letters;   // left, top, width, height; null for one field with all four
@@ -72,11 +76,15 @@ struct RegionSchema {
 
 // The schema that we write comes first: else regions left by another program would hide the user's own.
 const RegionSchema regionSchemas[] = {
-    { xmp::mwgRegions, "mwg-rs:Regions/mwg-rs:RegionList", readMwgField, true, "stArea:", "xywh" },
-    { xmp::iptcExtension, "Iptc4xmpExt:ImageRegion", readIptcField, false, "Iptc4xmpExt:rb", "XYWH" },
-    { xmp::acdseeRegions, "acdsee-rs:Regions/acdsee-rs:RegionList", readAcdseeField, true, "acdsee-stArea:", "xywh" },
-    { xmp::microsoftPhoto12, "MP:RegionInfo/MPRI:Regions", readMicrosoftField, false, ":Rectangle", nullptr },
-    { xmp::microsoftPhoto12, "MP:RegionInfo/MP:Regions", readMicrosoftField, false, ":Rectangle", nullptr },
+    { xmp::mwgRegions, "mwg-rs:Regions/mwg-rs:RegionList", readMwgField, "mwg-rs:Name", true, "stArea:", "xywh" },
+    { xmp::iptcExtension, "Iptc4xmpExt:ImageRegion", readIptcField, "Iptc4xmpExt:PersonInImage", false,
+        "Iptc4xmpExt:rb", "XYWH" },
+    { xmp::acdseeRegions, "acdsee-rs:Regions/acdsee-rs:RegionList", readAcdseeField, "acdsee-rs:Name", true,
+        "acdsee-stArea:", "xywh" },
+    { xmp::microsoftPhoto12, "MP:RegionInfo/MPRI:Regions", readMicrosoftField, "MPReg:PersonDisplayName", false,
+        ":Rectangle", nullptr },
+    { xmp::microsoftPhoto12, "MP:RegionInfo/MP:Regions", readMicrosoftField, "MPReg:PersonDisplayName", false,
+        ":Rectangle", nullptr },
 };
 
 QList<FaceRegion> readRegions(const platform::XmpPacket &packet, const RegionSchema &schema)
@@ -121,6 +129,11 @@ QByteArray rectangleField(const RegionSchema &schema, const QByteArray &field, Q
     return {};
 }
 
+bool isInPixels(const RegionSchema &schema, const FaceRegion &region)
+{
+    return schema.uri == xmp::iptcExtension && !region.relativeUnit;
+}
+
 QRectF scaled(const QRectF &rect, const QSizeF &size)
 {
     return { rect.x() * size.width(), rect.y() * size.height(), rect.width() * size.width(),
@@ -141,8 +154,7 @@ void moveRegionsOf(platform::XmpPacket &packet, const RegionSchema &schema, cons
         const QByteArray field = node.path.mid(node.path.indexOf(']', itemStart.size()) + 1);
         index += field.isEmpty();
         const FaceRegion region = regions.value(index);
-        const bool inPixels = schema.uri == xmp::iptcExtension && !region.relativeUnit;
-        const QRectF rect = inPixels
+        const QRectF rect = isInPixels(schema, region)
             ? scaled(move(scaled(region.rect, { 1 / before.width(), 1 / before.height() })), after)
             : move(region.rect);
         if (const QByteArray value = rectangleField(schema, field, rect); !value.isEmpty())
@@ -150,7 +162,157 @@ void moveRegionsOf(platform::XmpPacket &packet, const RegionSchema &schema, cons
     }
 }
 
+void setName(platform::XmpPacket &packet, const RegionSchema &schema, const QByteArray &region, const QString &name)
+{
+    bool isSet = false;
+    for (const platform::XmpNode &node : packet.nodes(schema.uri, region)) {
+        const QByteArray field = node.path.mid(region.size());
+        FaceRegion read;
+        if (!field.isEmpty())
+            schema.readField(read, field, node.value);
+        if (read.name.isEmpty())
+            continue;
+        packet.setProperty(schema.uri, node.path, name.toUtf8());
+        isSet = true;
+    }
+    if (isSet || name.isEmpty())
+        return;
+    const QByteArray path = region + '/' + schema.name;
+    if (schema.uri == xmp::iptcExtension)
+        packet.appendArrayItem(schema.uri, path, name.toUtf8());
+    else
+        packet.setProperty(schema.uri, path, name.toUtf8());
+}
+
+QByteArray itemOf(const RegionSchema &schema, int place)
+{
+    return schema.root + ('[' + QByteArray::number(place + 1) + ']');
+}
+
+// The change of each region's face, or -1. The nearest find each other first, and of two in one place those of one
+// name.
+QVector<int> placesOfChanges(const QList<FaceRegion> &regions, const QList<FaceChange> &changes)
+{
+    std::vector<std::tuple<int, bool, int, int>> pairs;
+    for (int i = 0; i < regions.size(); ++i) {
+        for (int j = 0; j < changes.size(); ++j) {
+            const FaceRegion &region = regions[i], &face = changes[j].former;
+            const double distance = (face.rect.topLeft() - region.rect.topLeft()).manhattanLength()
+                + (face.rect.bottomRight() - region.rect.bottomRight()).manhattanLength();
+            if (isSameFace(face.rect, region.rect))
+                pairs.emplace_back(qRound(distance * 1000), face.name != region.name, i, j);
+        }
+    }
+    std::sort(pairs.begin(), pairs.end());
+    QVector<int> places(regions.size(), -1);
+    for (const auto &[distance, hasOtherName, region, change] : pairs) {
+        if (places[region] < 0 && !places.contains(change))
+            places[region] = change;
+    }
+    return places;
+}
+
+// Answers the faces that the list lacks.
+QList<FaceChange> changeFacesOf(
+    platform::XmpPacket &packet, const RegionSchema &schema, const QList<FaceChange> &changes, const QSizeF &size)
+{
+    QList<FaceRegion> regions = readRegions(packet, schema);
+    for (FaceRegion &region : regions) {
+        if (isInPixels(schema, region))
+            region.rect = scaled(region.rect, { 1 / size.width(), 1 / size.height() });
+    }
+    const QVector<int> places = placesOfChanges(regions, changes);
+    QByteArrayList gone;
+    for (int i = 0; i < regions.size(); ++i) {
+        if (places[i] < 0)
+            continue;
+        const FaceChange &change = changes[places[i]];
+        // Who removes a focus point doesn't mean the face that has a name elsewhere.
+        if (change.now.rect.isEmpty() && (regions[i].name.isEmpty() || !change.former.name.isEmpty()))
+            gone.prepend(itemOf(schema, i));
+        else if (!change.now.rect.isEmpty() && change.now.name != change.former.name)
+            setName(packet, schema, itemOf(schema, i), change.now.name);
+    }
+    if (!gone.isEmpty() && gone.size() == regions.size())
+        gone = { QByteArray(schema.root).split('/').first() };
+    for (const QByteArray &path : gone)
+        packet.removeProperty(schema.uri, path);
+    QList<FaceChange> missing;
+    for (int i = 0; i < changes.size(); ++i) {
+        if (!places.contains(i) && !changes[i].now.rect.isEmpty())
+            missing.append(changes[i]);
+    }
+    return missing;
+}
+
+void addFaces(platform::XmpPacket &packet, const QList<FaceChange> &faces, const QSize &size)
+{
+    const RegionSchema &schema = regionSchemas[0];
+    const auto set = [&](const QByteArray &path, const QByteArray &value, quint32 form = 0) {
+        packet.setProperty(schema.uri, path, value, form);
+    };
+    const auto isMissing = [&](const QByteArray &path) { return !packet.property(schema.uri, path); };
+    const QByteArray regions = "mwg-rs:Regions", dimensions = regions + "/mwg-rs:AppliedToDimensions";
+    if (isMissing(regions))
+        set(regions, {}, platform::xmpStructure);
+    if (isMissing(dimensions)) {
+        set(dimensions, {}, platform::xmpStructure);
+        set(dimensions + "/stDim:unit", "pixel");
+        set(dimensions + "/stDim:w", QByteArray::number(size.width()));
+        set(dimensions + "/stDim:h", QByteArray::number(size.height()));
+    }
+    if (isMissing(schema.root))
+        set(schema.root, {}, platform::xmpArray);
+    int number = readRegions(packet, schema).size();
+    for (const FaceChange &face : faces) {
+        const QByteArray region = itemOf(schema, number++) + '/', area = region + "mwg-rs:Area";
+        set(area, {}, platform::xmpStructure);
+        set(area + "/stArea:unit", "normalized");
+        for (const char *field : { "/stArea:x", "/stArea:y", "/stArea:w", "/stArea:h" })
+            set(area + field, rectangleField(schema, field, face.now.rect));
+        set(region + schema.name, face.now.name.toUtf8());
+        set(region + "mwg-rs:Type", "Face");
+    }
+}
+
 } // namespace
+
+bool isSameFace(const QRectF &a, const QRectF &b)
+{
+    return a.contains(b.center()) && b.contains(a.center());
+}
+
+void XmpMetadata::changeFaces(const QList<FaceChange> &changes, const QSize &size)
+{
+    write([&] {
+        QList<FaceChange> missing; // in the first list, which hides the others
+        for (const RegionSchema &schema : regionSchemas) {
+            const QList<FaceChange> left = changeFacesOf(*packet, schema, changes, size);
+            if (&schema == regionSchemas)
+                missing = left;
+        }
+        if (std::any_of(
+                missing.begin(), missing.end(), [](const FaceChange &change) { return change.former.rect.isEmpty(); }))
+            addFaces(*packet, missing, size);
+    });
+}
+
+bool XmpMetadata::renameFaces(const QString &former, const QString &name)
+{
+    bool isFound = false;
+    write([&] {
+        for (const RegionSchema &schema : regionSchemas) {
+            const QList<FaceRegion> regions = readRegions(*packet, schema);
+            for (int i = 0; i < regions.size(); ++i) {
+                if (regions[i].name != former)
+                    continue;
+                setName(*packet, schema, itemOf(schema, i), name);
+                isFound = true;
+            }
+        }
+    });
+    return isFound;
+}
 
 void XmpMetadata::moveRegions(
     const QSize &before, const QSize &after, const std::function<QRectF(const QRectF &)> &move)

@@ -3,6 +3,7 @@
 #include "core/knownformats.h"
 #include "image/bitmap.h"
 #include "image/loadoptions.h"
+#include "image/pictureload.h"
 #include "image/zovfrontend.h"
 #include "items/model/temporaryfilelist.h"
 #include "platform/components.h"
@@ -88,8 +89,9 @@ void OpenWith::openFiles(const QStringList &entry, const QStringList &files, QWi
 static QString temporaryCopy(const Bitmap &bitmap)
 {
     QTemporaryFile file(QDir::tempPath() + "/lumora_XXXXXX.png");
-    if (!file.open()
-        || ZOV::saveWithSettings(file.fileName(), platform::WriteAs::ownFile(), bitmap.zovBitmap(),
+    ZovScopedBitmap picture;
+    if (!file.open() || loadPicture(PictureSource(QString(), -1, bitmap, {}), { LoadColors::OfTheFile }, &picture)
+        || ZOV::saveWithSettings(file.fileName(), platform::WriteAs::ownFile(), &picture,
                knownFormatIndex(KnownFormat::Png), LoadOptions::instance()->saveSettings)
             != 0)
         return QString();

@@ -58,6 +58,16 @@ class SharedMarksTest : public QObject {
         platform::setFileTimes(photo, 0, platform::fileTime(QDateTime(f->date.addDays(++changes))));
     }
 
+    void writeSidecar(const QString &rating)
+    {
+        const QString path = folder() + "a.xmp";
+        QVERIFY(testing::writeFile(path,
+            "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
+            "<rdf:Description xmlns:xmp='http://ns.adobe.com/xap/1.0/' xmp:Rating='"
+                + rating.toUtf8() + "'/></rdf:RDF></x:xmpmeta>"));
+        platform::setFileTimes(path, 0, platform::fileTime(QDateTime(f->date.addDays(++changes))));
+    }
+
     static void setIptc(EditedMetadata &metadata, int dataset, const QString &text)
     {
         IptcRecord record;
@@ -111,7 +121,17 @@ class SharedMarksTest : public QObject {
             return changeFile(text);
         if (command == "read" || command == "list")
             return read(command == "read");
-        if (command == "forget")
+        if (command == "sidecar")
+            return writeSidecar(text);
+        if (command == "touch") {
+            platform::setFileTimes(photo, 0, platform::fileTime(QDateTime(f->date.addDays(++changes))));
+        } else if (command == "raw") {
+            QVERIFY(QFile::remove(photo));
+            photo = folder() + "a.cr3";
+            QVERIFY(testing::writeFile(photo, "newer than the library"));
+        } else if (command == "stars")
+            options().xmpRating = text == "on";
+        else if (command == "forget")
             f->db->exec(forgetting.value(text));
         else if (command == "export")
             options().exportKeywords = text == "on";
@@ -202,6 +222,21 @@ private slots:
                 << "4////";
         }
 
+        // Sidecars
+        for (const char *read : { "read", "list" }) {
+            QTest::addRow("a sidecar has come: %s", read) << QString("%1; sidecar 4; %1").arg(read) << "4/0/"
+                                                          << "////";
+            QTest::addRow("a sidecar has changed: %s", read)
+                << QString("sidecar 2; %1; sidecar 4; %1").arg(read) << "4/0/"
+                << "////";
+        }
+        QTest::newRow("rated before a raw developer came") << "stars on; raw; read; rate 5; sidecar 1; read"
+                                                           << "5/0/"
+                                                           << "////";
+        QTest::newRow("the raw file has changed, too") << "stars on; raw; read; rate 5; sidecar 1; touch; read"
+                                                       << "5/0/"
+                                                       << "////";
+
         // An earlier version may have taken nothing from the file, but what the user has set there stays.
         for (const char *read : { "read", "list" }) {
             QTest::addRow("missed: %s", read)
@@ -245,6 +280,13 @@ private slots:
                                              << "0/3/"
                                              << "-1/Approved///";
 
+        QTest::newRow("levels listed as words") << "file flat=Orte,Island,Vik paths=Orte|Island|Vik; read; toFiles"
+                                                << "0/0/Island,Orte,Vik"
+                                                << "//Orte,Island,Vik/Orte|Island|Vik/";
+        QTest::newRow("a level that isn't listed") << "file flat=Vik paths=Orte|Vik; read; tick Orte; toFiles"
+                                                   << "0/0/Orte,Vik"
+                                                   << "//Vik,Orte/Orte|Vik,Orte/";
+
         // The files into the catalog
         QTest::newRow("an edit without keywords") << "read; tick Pets; import"
                                                   << "0/0/Pets"
@@ -267,6 +309,27 @@ private slots:
             run(step);
         QTEST(inFile(), "file");
         QTEST(inCatalog(), "catalog");
+    }
+
+    // As F5 does. Another process has the same catalog.
+    void aRefreshShowsWhatOthersHaveGiven()
+    {
+        ItemModel model;
+        model.openFolder(folder());
+        model.setThumbnailsEnabled(true);
+        model.startLoading();
+        ItemData *item = model.itemAt(0);
+        QTRY_VERIFY(item->isLoaded(true));
+        f->db->setRatingById(item->imageId(), 3);
+        f->db->assignTagRaw(item->imageId(), category("Pets"));
+        model.checkContentOfCurrent();
+        QCOMPARE(item->rating(), 3);
+        QVERIFY(item->hasCatalogCategories());
+
+        f->db->setRatingById(item->imageId(), 0);
+        writeSidecar("4");
+        model.checkContentOfCurrent();
+        QTRY_COMPARE(item->rating(), 4);
     }
 
     void textsThatDifferInIptcStay()

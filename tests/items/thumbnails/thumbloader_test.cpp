@@ -203,6 +203,19 @@ private slots:
         }
         QCOMPARE(loadOne(photo)->rating, 4);
 
+        // Another program is still copying the file, so it has grown since it was listed.
+        for (const bool thumbnails : { true, false }) {
+            const Items items({ photo });
+            QFile file(photo);
+            QVERIFY(file.open(QIODevice::Append) && file.write("more") && file.flush());
+            CDB::instance()->deleteImage(photo);
+            ThumbLoaderThread loader;
+            loader.setFileList(QString(), items, 96, 96, 192, 144, thumbnails, false, CDB::instance());
+            QTRY_VERIFY(!loader.isBusy());
+            QCOMPARE(loader.takeResults().value(0).second->info.info.width, 64);
+            QCOMPARE(CDB::instance()->getImageId(photo), -1);
+        }
+
         // It may also go between the photo and its sidecar.
         ZovFileInfo info;
         QVERIFY(ZOV::loadInfo(photo, info, true) && info.wasRead());

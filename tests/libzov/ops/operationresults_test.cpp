@@ -1,4 +1,5 @@
 // The pixels that the operations answer with.
+#include "libzov/ops/colormodel.h"
 #include "tests/drivers/zt/operations.h"
 #include "tests/libzov/ops/pictures.h"
 #include "tests/support/testing.h"
@@ -159,6 +160,21 @@ private slots:
                 QDebug(&(wrong << c.name).last()) << picture.samples();
         }
         QCOMPARE(wrong.join('\n'), QString());
+    }
+
+    void colorsComeBackFromHueLightnessAndSaturation()
+    {
+        const struct {
+            double red, green, blue, hue;
+        } cases[] = { { 1, 0, 0, 0 }, { 0.2, 0.8, 0.2, 120 }, { 0.1, 0.1, 0.4, 240 }, { 0.9, 0.2, 0.55, 330 },
+            { 0.5, 0.5, 0.5, 0 } };
+        for (const auto &c : cases) {
+            double hue, lightness, saturation, red, green, blue;
+            zovRgbToHls(c.red, c.green, c.blue, &hue, &lightness, &saturation);
+            QVERIFY(std::abs(hue - c.hue) < 1e-9);
+            zovHlsToRgb(&red, &green, &blue, hue, lightness, saturation);
+            QVERIFY(std::abs(red - c.red) + std::abs(green - c.green) + std::abs(blue - c.blue) < 1e-9);
+        }
     }
 
     void givesKnownSizes()

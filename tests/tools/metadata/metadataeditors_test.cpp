@@ -241,7 +241,7 @@ private slots:
         }
     }
 
-    // That of the raw file beside it, for example.
+    // Both get the new text, and nothing from each other.
     void sidecarDoesNotReplaceThePacketOfTheFile()
     {
         for (bool xmp : { false, true }) {
@@ -252,14 +252,15 @@ private slots:
                                            " rdf:about='' xmlns:photoshop='http://ns.adobe.com/photoshop/1.0/'"
                                            " photoshop:State='Ohio'/></rdf:RDF></x:xmpmeta>";
                 QVERIFY(testing::writeFile(folder + "1.xmp", sidecar));
-                const QSet<QString> before = testing::tagsOf(folder + "1.jpg");
+                const QSet<QString> before = testing::tagsOf(folder + "1.jpg"),
+                                    beside = testing::tagsOf(folder + "1.xmp");
                 const auto edit = [&](QDialog *dialog) {
                     dialog->findChild<FieldEditor *>(xmp ? "wCredit" : "wCredits")->setText("me");
                     press(dialog, button);
                 };
                 xmp ? run<DlgEditXMP>({ 0, 2 }, edit) : run<DlgIptc>({ 0, 2 }, edit);
                 QCOMPARE(changes(before, folder + "1.jpg"), "+[IPTC] Credit : me\n+[XMP-photoshop] Credit : me");
-                QCOMPARE(testing::readFile(folder + "1.xmp"), sidecar);
+                QCOMPARE(changes(beside, folder + "1.xmp"), "+[XMP-photoshop] Credit : me");
                 QVERIFY(QFile::remove(folder + "1.xmp"));
             }
         }

@@ -7,6 +7,7 @@
 #include "items/operations/iptcwriter.h"
 #include "metadata/exiftool/exiftool.h"
 #include "metadata/iptc/iptcfields.h"
+#include "metadata/writing/colorlabels.h"
 #include "metadata/writing/photometadata.h"
 #include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/iptcxmpmap.h"
@@ -73,7 +74,7 @@ static QByteArray allTexts(const QByteArray &source)
 static QByteArray newEdits(const QByteArray &fileName)
 {
     return packetOf("<xmp:Rating>1</xmp:Rating><exif:DateTimeOriginal>2020:01:02 03:04:05</exif:DateTimeOriginal>"
-                    "<darktable:history_end>3</darktable:history_end><darktable:derived>"
+                    "<darktable:xmp_version>5</darktable:xmp_version><darktable:derived>"
         + fileName + "</darktable:derived>" + xmpArray("darktable:colorlabels", "Seq", { "1" }));
 }
 
@@ -115,8 +116,9 @@ struct Command {
 // What the program shows, or what one file says.
 static Values valuesOf(const ZOV_METADATA_BLOCK *blocks)
 {
-    Values values;
-    for (const auto &property : XmpMetadata(blocks).properties())
+    const XmpMetadata xmp(blocks);
+    Values values{ { "colour", QString::number(colorLabelOf(xmp, options())) } };
+    for (const auto &property : xmp.properties())
         values[property.first] = property.second;
     IptcRecord record;
     readIptcRecord(blocks, &record, IptcUtf8);
@@ -158,11 +160,13 @@ static IptcFields iptcFields(const QString &path, int dataset, const QString &va
 
 static Written nameFace(const QString &path)
 {
-    QVector<TagEntry> entries;
-    for (const FaceRegion &region : XmpMetadata(readMetadata(path).blocks).regions())
-        entries.append(TagEntry{ region, {}, {} });
-    entries.append(TagEntry{ { 0, { 0.1, 0.1, 0.1, 0.1 }, "Cid" }, {}, {} });
-    return writeRegions(path, faceEdits(entries, { 32, 16 }, 1), options());
+    const FaceChange added{ {}, { 0, { 0.1, 0.1, 0.1, 0.1 }, "Cid" } };
+    return writeRegions(
+        path,
+        [&](XmpMetadata &xmp) {
+            xmp.changeFaces({ added }, { 32, 16 });
+        },
+        options());
 }
 
 static const char keywords[] = "dc:subject|lr:hierarchicalSubject|iptc:25$";
@@ -179,7 +183,7 @@ static const QVector<Command> &commands()
             [](auto &path) {
                 return writeMarks(path, { { colorLabelKey, 1 } }, options());
             },
-            "xmp:Label=Red", "xmp:Label|darktable:colorlabels" },
+            "colour=1", "colour|xmp:Label|darktable:colorlabels" },
         { "category", ForMarks,
             [](auto &path) {
                 return writeCategories(path, { { addedKeywordsKey, "Pets|Dog" } }, options());
@@ -378,9 +382,95 @@ private slots:
         QCOMPARE(written.values("dc.subject"), QStringList({ "Tirol", "Pets" }));
         QCOMPARE(written.values("lr.hierarchicalSubject"), QStringList({ "Places|Tirol", "Pets" }));
         QCOMPARE(written.value("xmp.Label"), options().colorLabels[4].writeValue);
+        QCOMPARE(written.value("digiKam.ColorLabel"), "5");
         QCOMPARE(written.value("MicrosoftPhoto.Rating"), "75");
-        for (const char *old : { "digiKam:TagsList", "digiKam:ColorLabel", "colorlabels", "LastKeyword", ">25<" })
+        for (const char *old : { "digiKam:TagsList", "colorlabels", "LastKeyword", ">25<" })
             QVERIFY2(!blockView(readEmbeddedMetadata(photo).blocks, ZOV_BLOCK_XMP).contains(old), old);
+    }
+
+    void coloursOfOtherPrograms()
+    {
+        const QByteArray dots = "<darktable:xmp_version>5</darktable:xmp_version>";
+        const auto list
+            = [&](const QByteArrayList &numbers) { return dots + xmpArray("darktable:colorlabels", "Seq", numbers); };
+        const auto number = [](const char *digikam) {
+            return QByteArray("<d:ColorLabel xmlns:d='http://www.digikam.org/ns/1.0/'>") + digikam + "</d:ColorLabel>";
+        };
+        const QByteArray green = "<xmp:Label>Green</xmp:Label>", orange = "<xmp:Label>Orange</xmp:Label>";
+        const struct {
+            bool inSidecar;
+            QByteArray properties;
+            int label, newLabel;
+            const char *written; // the text, darktable's list, digiKam's number
+        } cases[] = {
+            { true, list({ "3" }) + green, 4, 1, "Red/0/" },
+            { true, list({ "3" }) + green, 4, 3, "Green/2/" },
+            { true, list({ "3" }) + green, 4, 0, "//" },
+            { true, list({ "0", "3" }), 1, 3, "/2/" },
+            { true, list({ "3" }), 4, 6, "Orange//" },
+            { true, list({ "3" }) + orange, 4, 5, "Purple/4/" },
+            { true, list({}) + orange, 6, 5, "Purple/4/" },
+            { true, dots + number("2"), 6, 4, "/3/5" },
+            { true, list({ "3" }) + number("2"), 4, 2, "/1/3" },
+            { true, green + number("4"), 3, 9, "White//9" },
+            { false, list({ "3" }) + green, 3, 1, "Red//" },
+            { false, number("7"), 7, 8, "Black//8" },
+            { false, number("0"), 0, 6, "Orange//2" },
+            { false, green + number("4"), 3, 0, "//0" },
+        };
+        for (const auto &c : cases) {
+            for (const bool withSidecars : { false, true }) {
+                reset();
+                makePicture("a.jpg", 32, 16);
+                const QString photo = folder + "a.jpg", sidecar = photo + ".xmp";
+                // The sidecar hides the file's own colour.
+                QCOMPARE(
+                    writeXmpToFile(photo, packetOf(c.inSidecar ? "<xmp:Label>Yellow</xmp:Label>" : c.properties)), 0);
+                QVERIFY(!c.inSidecar || testing::writeFile(sidecar, packetOf(c.properties)));
+                options().updateSidecar = withSidecars && c.inSidecar;
+                const auto shown = [&] { return colorLabelOf(XmpMetadata(readMetadata(photo).blocks), options()); };
+                const QByteArray where = c.properties + " > " + QByteArray::number(c.newLabel);
+                QVERIFY2(shown() == c.label, where);
+                QCOMPARE(writeMarks(photo, { { colorLabelKey, c.newLabel } }, options()), Written::Marks);
+                QVERIFY2(shown() == c.newLabel, where);
+                const XmpMetadata xmp(c.inSidecar ? sidecar : photo);
+                const QString written = xmp.value("xmp.Label") + '/' + xmp.value("dt.colorlabels") + '/'
+                    + xmp.value("digiKam.ColorLabel");
+                QVERIFY2(written == c.written, where + ": " + written.toUtf8());
+            }
+        }
+    }
+
+    // Raw developers and digiKam show nothing else.
+    void sidecarGetsWhatItLacks()
+    {
+        const QByteArray edits = packetOf("<darktable:xmp_version>5</darktable:xmp_version>");
+        reset();
+        makePicture("a.jpg", 32, 16);
+        QString photo = folder + "a.jpg";
+        QVERIFY(testing::writeFile(photo + ".xmp", edits));
+        QCOMPARE(writeMarks(photo, { { "xmp.Rating", 4 }, { colorLabelKey, 1 } }, options()), Written::Marks);
+        const QVariantMap texts{ { "dc.title", "New" }, { "xmp.ModifyDate", "2020-01-02T03:04:05" } };
+        QCOMPARE(writeXmpValues(photo, texts, XmpAlsoIptc), Written::Metadata);
+        const auto move = [](ZOV_METADATA_BLOCK **blocks) {
+            return applyXmpFields(blocks, { { "exif.GPSLatitude", "48,30.0N" } }, 0, options());
+        };
+        QVERIFY(changeMetadata(photo, move, options(), WriteRepeated));
+        const XmpMetadata beside(photo + ".xmp"), own(photo);
+        QCOMPARE(beside.value("xmp.Rating") + beside.value("dt.colorlabels") + beside.value("dc.title"), "40New");
+        QCOMPARE(beside.value("exif.GPSLatitude") + beside.value("xmp.ModifyDate"), "");
+        QCOMPARE(own.value("xmp.Rating") + own.value("xmp.Label") + own.value("dc.title"), "4RedNew");
+
+        // That of the raw file isn't split for a first star.
+        reset();
+        makePicture("a.jpg", 32, 16);
+        photo = folder + "a.jpg";
+        QVERIFY(QFile::copy(originals.filePath("a.dng"), folder + "a.dng"));
+        QVERIFY(testing::writeFile(folder + "a.xmp", edits));
+        QCOMPARE(writeMarks(photo, { { "xmp.Rating", 4 } }, options()), Written::Marks);
+        QCOMPARE(writeXmpValues(folder + "a.dng", { { "photoshop.Headline", "New" } }, 0), Written::Metadata);
+        QVERIFY(!QFile::exists(photo + ".xmp"));
+        QCOMPARE(testing::readFile(folder + "a.xmp"), edits);
     }
 
     void otherKeywordsOfTheSidecarStayThere()

@@ -114,24 +114,30 @@ private slots:
         });
     }
 
-    // What another program has stored about a region stays; a removed face goes.
+    // Each face is changed where it stands, in both lists; all else about them stays.
     void keepsWhatItDoesNotChange()
     {
         QVERIFY(quadrants(400, 300).save(folder.filePath("a.jpg")));
         tags({ "-overwrite_original",
             "-RegionInfo={AppliedToDimensions={W=400,H=300,Unit=pixel},RegionList=["
-            "{Area={X=0.3,Y=0.4,W=0.2,H=0.2,Unit=normalized},Name=Rex,Type=Pet,Description=a dog},"
-            "{Area={X=0.7,Y=0.4,W=0.2,H=0.2,Unit=normalized},Name=Ann,Type=Face}]}",
-            "-RegionInfoMP={Regions=[{Rectangle=0.2|, 0.3|, 0.2|, 0.2,PersonDisplayName=Rex}]}", "-XMP:Subject=dogs" });
+            "{Area={X=0.7,Y=0.4,W=0.2,H=0.2,Unit=normalized},Name=Ann,Type=Face},"
+            "{Area={X=0.3,Y=0.4,W=0.2,H=0.2,Unit=normalized},Name=Rex,Type=Pet,Description=a dog,Rotation=0.5},"
+            "{Area={X=0.1,Y=0.1,W=0,H=0,Unit=normalized},Type=Focus}]}",
+            "-RegionInfoMP={Regions=[{Rectangle=0.2|, 0.3|, 0.2|, 0.2,PersonDisplayName=Rex,PersonEmailDigest=1},"
+            "{Rectangle=0.6|, 0.3|, 0.2|, 0.2,PersonDisplayName=Ann},"
+            "{Rectangle=0.45|, 0.8|, 0.1|, 0.1,PersonDisplayName=Bob}]}",
+            "-XMP:Subject=dogs" });
         run([&](DlgTagPhoto &dialog, TagEntryModel &faces) {
             QCOMPARE(faces.rowCount(), 2);
-            faces.setData(faces.index(0), "Max", Qt::EditRole);
-            dialog.findChild<QListView *>()->setCurrentIndex(faces.index(1));
+            faces.setData(faces.index(1), "Max", Qt::EditRole);
+            dialog.findChild<QListView *>()->setCurrentIndex(faces.index(0));
             dialog.findChild<QToolButton *>("tbRemove")->click();
             whenShown<QMessageBox>(&dialog, [](QMessageBox *box) { box->button(QMessageBox::Yes)->click(); });
             dialog.findChild<QPushButton *>("pbWrite")->click();
         });
-        QCOMPARE(tags({ "-RegionName", "-RegionType", "-RegionDescription", "-Subject" }), "Max\nPet\na dog\ndogs");
+        QCOMPARE(tags({ "-RegionName", "-RegionType", "-RegionDescription", "-RegionRotation", "-Subject" }),
+            "Max\nPet, Focus\na dog\n0.5\ndogs");
+        QCOMPARE(tags({ "-RegionPersonDisplayName", "-RegionPersonEmailDigest" }), "Max, Bob\n1");
 
         run([&](DlgTagPhoto &dialog, TagEntryModel &) {
             dialog.findChild<QListView *>()->selectAll();
@@ -139,7 +145,7 @@ private slots:
             whenShown<QMessageBox>(&dialog, [](QMessageBox *box) { box->button(QMessageBox::Yes)->click(); });
             dialog.findChild<QPushButton *>("pbWrite")->click();
         });
-        QCOMPARE(tags({ "-RegionName", "-RegionPersonDisplayName", "-Subject" }), "dogs");
+        QCOMPARE(tags({ "-RegionName", "-RegionPersonDisplayName", "-RegionType", "-Subject" }), "Bob\nFocus\ndogs");
     }
 
     void namedPeopleAreFoundInTheCatalog()
@@ -204,21 +210,22 @@ private slots:
         const QTemporaryDir raws;
         const QString path = raws.filePath("a.dng");
         QCOMPARE(Bitmap::fromImage(quadrants(400, 300)).save(path, zovGetFormatIndexByName("tiff")), 0);
-        const auto regionsAfter = [&](const QVector<TagEntry> &entries) {
+        const auto regionsAfter = [&](const QList<FaceChange> &changes) {
             ItemModel model;
             model.openFolder(raws.path() + '/', false);
-            ItemProcess::writeFaceRegions(&model, { 0 }, faceEdits(entries, { 400, 300 }, 1));
+            ItemProcess::writeFaces(&model, { 0 }, changes, { 400, 300 });
             return ExifTool::instance()->run(path, { "-s3", "-n", "-RegionName", "-RegionAreaX" }).trimmed();
         };
-        QVector<TagEntry> people(11);
-        for (int i = 0; i < people.size(); ++i) {
-            people[i].region.rect = { 0.01 * i, 0.1, 0.2, 0.2 };
-            people[i].region.name = QString(QChar('a' + i));
-        }
+        QList<FaceChange> people;
+        for (int i = 0; i < 11; ++i)
+            people.append(FaceChange{ {}, { 0, { 0.01 * i, 0.1, 0.2, 0.2 }, QString(QChar('a' + i)) } });
         QCOMPARE(regionsAfter(people),
             "a, b, c, d, e, f, g, h, i, j, k\n0.1, 0.11, 0.12, 0.13, 0.14, 0.15, 0.16, 0.17, 0.18, 0.19, 0.2");
-        QCOMPARE(regionsAfter(people.mid(2, 1)), "c\n0.12");
-        QCOMPARE(regionsAfter({}), "");
+        for (FaceChange &face : people)
+            face = { face.now, {} };
+        const FaceChange kept = people.takeAt(2);
+        QCOMPARE(regionsAfter(people), "c\n0.12");
+        QCOMPARE(regionsAfter({ kept }), "");
     }
 
     void remembersNames()

@@ -7,6 +7,7 @@
 #include "items/model/itemmimedata.h"
 #include "items/model/itemmodelmanager.h"
 #include "items/model/itemselectionmodel.h"
+#include "items/operations/filewriters.h"
 #include "items/operations/markwriter.h"
 #include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmpmetadata.h"
@@ -416,7 +417,7 @@ private slots:
         out << true << quint32(3);
         for (const char *name : { "a.png", "b.png", "gone.png" })
             out << catalogSettings().toStoredPath(QFileInfo(path).path() + '/' + name) << QStringList("Animals|Dog")
-                << QStringList("Pets|Dog");
+                << QStringList("Pets|Dog") << QStringList();
         const QString journal = AppSettings::instance()->userDataFolder() + "keywords-killed.dat";
         QVERIFY(testing::writeFile(journal, list));
         finishKeywordsInFiles(this);
@@ -461,6 +462,45 @@ private slots:
             });
             QVERIFY(manager->confirmDeletion(&panel, "Delete", "Delete?", { dog }));
             QCOMPARE(paths(), answer == QMessageBox::No ? "Documents|Dog" : "");
+        }
+    }
+
+    // In all lists of faces, if the user wants it: a flower may have a person's name.
+    void facesFollowTheirCategory()
+    {
+        const QScopedValueRollback<bool> exports(MyThumbSettings::instance()->metadataOptions.exportKeywords, true);
+        const QString path = model->itemAt(model->findRow("a.png"))->filePath();
+        const auto addFaces = [](XmpMetadata &xmp) {
+            xmp.changeFaces(
+                { { {}, { 0, { 0.1, 0.1, 0.2, 0.2 }, "Dog" } }, { {}, { 0, { 0.6, 0.1, 0.2, 0.2 }, "Dogan" } } },
+                { 4, 4 });
+            xmp.applyEdits({ { "MP.RegionInfo/MPRI:Regions", XmpEdit::CreateArray, {} } });
+            xmp.setValue("MP.RegionInfo/MPRI.Regions[1]/MPReg.PersonDisplayName", "Dog");
+        };
+        QVERIFY(writeRegions(path, addFaces, MyThumbSettings::instance()->metadataOptions) == Written::Metadata);
+        db->setImageProp(imageId("a.png"), CDB::personNames, { "Dog", "Dogan" });
+        model->assignCategory({ model->findRow("a.png") }, dog);
+        InfoCategoryView panel;
+        select("a.png", panel);
+        auto *tree = panel.findChild<InfoCategoryTreeView *>()->model();
+        const auto namesAfter = [&](const char *former, const char *name) {
+            if (!tree->setData(entry(tree, former), name))
+                return QString();
+            QCoreApplication::processEvents();
+            MarkWriter::instance()->finish();
+            const XmpMetadata xmp(path);
+            return QStringList{ xmp.regions().value(0).name, xmp.regions().value(1).name,
+                xmp.value("MP.RegionInfo/MPRI.Regions[1]/MPReg.PersonDisplayName"), xmp.value("dc.subject"),
+                db->getImageProp(imageId("a.png"), CDB::personNames).join('+') }
+                .join(' ');
+        };
+        for (const QMessageBox::StandardButton answer : { QMessageBox::No, QMessageBox::Yes }) {
+            QObject scope;
+            testing::whenShown<QMessageBox>(&scope, [&](QMessageBox *box) { box->button(answer)->click(); });
+            QCOMPARE(namesAfter("Dog", "Rex"),
+                answer == QMessageBox::No ? "Dog Dogan Dog Rex Dog+Dogan" : "Rex Dogan Rex Rex Rex+Dogan");
+            if (answer == QMessageBox::No)
+                QCOMPARE(namesAfter("Rex", "Dog"), "Dog Dogan Dog Dog Dog+Dogan");
         }
     }
 

@@ -196,7 +196,7 @@ static void addPlace(ZOV_TAG_LIST *list, const FilmOrigin &origin)
         tagListAdd(list, ZOV_IFD_GPS, tag - 1, ZOV_TAG_ASCII, 2, direction);
         tagListAdd(list, ZOV_IFD_GPS, tag, ZOV_TAG_RATIONAL, 3, value.data());
     };
-    tagListAdd(list, ZOV_IFD_GPS, versionTag, ZOV_TAG_BYTE, 4, "\2\3");
+    tagListAdd(list, ZOV_IFD_GPS, versionTag, ZOV_TAG_BYTE, 4, "\2\3\0\0");
     addAngle(latitudeTag, origin.latitude, origin.latitude < 0 ? "S" : "N");
     addAngle(longitudeTag, origin.longitude, origin.longitude < 0 ? "W" : "E");
     if (origin.altitude != 0) {

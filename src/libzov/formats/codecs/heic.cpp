@@ -82,7 +82,7 @@ using FilePtr = std::unique_ptr<heif_context, void (*)(heif_context *)>;
 
 // The file as the codec reads it, for as long as that is open
 struct Source {
-    bool read(void *target, size_t size) const;
+    void read(void *target, size_t size) const;
 
     ZOV_STREAM *stream;
     std::string header; // takes the place of what stands in the file
@@ -91,22 +91,27 @@ struct Source {
 
 } // namespace
 
-bool Source::read(void *target, size_t size) const
+// The codec ends the program when a read fails, so it gets zeros instead. The stream knows that the disk broke off.
+void Source::read(void *target, size_t size) const
 {
     const int64_t start = zovTell(stream);
-    if (zovRead(target, 1, size, stream) != size)
-        return false;
+    if (const size_t found = zovRead(target, 1, size, stream); found < size) {
+        std::memset(static_cast<char *>(target) + found, 0, size - found);
+        zovSeek(stream, start + int64_t(size));
+    }
     const int64_t from = std::max(start, headerPlace);
     const int64_t to = std::min(start + int64_t(size), headerPlace + int64_t(header.size()));
     if (from < to)
         std::memcpy(static_cast<char *>(target) + (from - start), &header[from - headerPlace], to - from);
-    return true;
 }
 
 static const heif_reader sourceReader = {
     1,
     [](void *data) { return zovTell(static_cast<Source *>(data)->stream); },
-    [](void *target, size_t size, void *data) -> int { return !static_cast<Source *>(data)->read(target, size); },
+    [](void *target, size_t size, void *data) -> int {
+        static_cast<Source *>(data)->read(target, size);
+        return 0;
+    },
     [](int64_t position, void *data) -> int { return !zovSeek(static_cast<Source *>(data)->stream, position); },
     [](int64_t size, void *data) {
         return size <= static_cast<Source *>(data)->stream->size ? heif_reader_grow_status_size_reached

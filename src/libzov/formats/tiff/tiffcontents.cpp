@@ -227,15 +227,20 @@ uint64_t tiffEndOfParts(const TiffStructure &tiff)
         int offsets, lengths;
     } places[] = { { TiffTag::StripOffsets, TiffTag::StripByteCounts },
         { TiffTag::TileOffsets, TiffTag::TileByteCounts }, { TiffTag::JpegOffset, TiffTag::JpegLength } };
-    uint64_t end = 0;
+    uint64_t end = 0, bytesRead = 0;
     std::vector<uint64_t> directories = tiff.chain();
     std::set<uint64_t> known(directories.begin(), directories.end());
     for (size_t i = 0; i < directories.size(); ++i) {
         for (const TiffDirectory &directory : tiff.readFamily(directories[i])) {
             const auto valuesOf = [&](int tag) {
                 const TiffEntry *entry = directory.find(tag);
+                bytesRead += entry ? entry->size : 0;
                 return entry ? tiff.integers(*entry) : std::vector<uint64_t>();
             };
+            // A small file can hold a hundred thousand directories that overlap, and would keep us for hours.
+            bytesRead += directory.nextPosition - directory.offset;
+            if (bytesRead / 2 > tiff.size())
+                return tiff.size();
             end = std::max(end, directory.nextPosition + tiff.offsetSize());
             for (const TiffEntry &entry : directory.entries)
                 end = std::max(end, entry.offset + entry.size);

@@ -11,13 +11,14 @@ static void addProfile(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const Dib &dib
         zovAddMetadataBlock(ctx, ZOV_BLOCK_ICC, profile.data(), profile.size());
 }
 
-// Only a code tells how long it is.
+// Only a code tells how long it is. Nothing stands behind a picture that is cut short.
 static int64_t findEnd(const ZOV_STREAM *stream, const Dib &dib, int64_t pixels)
 {
     const bool isCoded = dib.info.compression != DibPlain && dib.info.compression != DibBitFields
         && dib.info.compression != DibAlphaBitFields;
-    return isCoded ? stream->size
-                   : std::max(pixels + dib.bytesPerLine() * dib.info.height, dib.profileOffset + dib.profileSize);
+    if (isCoded || dib.bytesPerLine() > stream->size / dib.info.height)
+        return stream->size;
+    return std::max(pixels + dib.bytesPerLine() * dib.info.height, dib.profileOffset + dib.profileSize);
 }
 
 int zovReadBmp(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const char *description, int64_t base)

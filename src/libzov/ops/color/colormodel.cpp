@@ -1,5 +1,23 @@
 // Red, green and blue to hue, lightness and saturation, and back.
+#include "libzov/ops/colormodel.h"
 #include "libzov/ops/pixels.h"
+
+void zovRgbToHls(double red, double green, double blue, double *hue, double *lightness, double *saturation)
+{
+    const auto [low, high] = std::minmax({ red, green, blue });
+    const double range = high - low;
+    *lightness = (high + low) / 2;
+    *hue = *saturation = 0;
+    if (range == 0)
+        return;
+    *saturation = range / (*lightness <= 0.5 ? high + low : 2 - high - low);
+    *hue = 60
+        * (red == high          ? (green - blue) / range
+                : green == high ? 2 + (blue - red) / range
+                                : 4 + (red - green) / range);
+    if (*hue < 0)
+        *hue += 360;
+}
 
 template <typename Number>
 static Number channelAtHue(Number low, Number high, Number hue)

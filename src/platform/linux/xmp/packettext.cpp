@@ -220,7 +220,8 @@ bool needsDisguise(const QByteArray &packet)
         }
         return false;
     };
-    return packet.contains("xml:lang") || std::any_of(std::begin(oldXmpNames), std::end(oldXmpNames), isThere);
+    const int defaults = packet.count("xml:lang=\"x-default\"") + packet.count("xml:lang='x-default'");
+    return packet.count("xml:lang") > defaults || std::any_of(std::begin(oldXmpNames), std::end(oldXmpNames), isThere);
 }
 
 QByteArray disguised(const QByteArray &packet)

@@ -133,7 +133,7 @@ void DlgTagPhoto::showPicture(const TagFutureResult &result)
 {
     MyBitmapView *view = ui->wPreview->view();
     changed = false;
-    hasStoredRegions = result.hasStoredRegions;
+    stored = result.stored;
     for (QLabel *label : { ui->lInfo1, ui->lInfo2, ui->lInfo3 })
         label->clear();
     if (result.image.isNull()) {
@@ -161,12 +161,6 @@ void DlgTagPhoto::updateControls()
     ui->pbWrite->setEnabled(ready);
 }
 
-// The same face: each region has the other's centre, which a pet beside a face has not.
-static bool isSameFace(const QRectF &a, const QRectF &b)
-{
-    return a.contains(b.center()) && b.contains(a.center());
-}
-
 // Finds nothing of what the user or another program has named, such as a profile or a pet, so that stays.
 void DlgTagPhoto::searchFaces()
 {
@@ -177,7 +171,7 @@ void DlgTagPhoto::searchFaces()
         TagFutureResult result = known;
         auto &entries = result.entries;
         entries.erase(std::remove_if(entries.begin(), entries.end(),
-                          [](const TagEntry &entry) { return entry.region.name.isEmpty() && entry.details.isEmpty(); }),
+                          [](const TagEntry &entry) { return entry.region.name.isEmpty() && entry.stored < 0; }),
             entries.end());
         const QVector<TagEntry> kept = entries, faces = findFaces(known.image, certainty);
         result.foundNone = faces.isEmpty();
@@ -240,45 +234,24 @@ void DlgTagPhoto::onContextMenuRequested(const QPoint &point)
 
 // ---- Writing ----
 
-QList<XmpEdit> faceEdits(const QVector<TagEntry> &entries, QSize size, int orientation)
+QList<FaceChange> DlgTagPhoto::changes() const
 {
-    if (entries.isEmpty())
-        // Else those of the older schema would be shown the next time.
-        return { { "mwg-rs.AppliedToDimensions", XmpEdit::Delete, {} }, { "mwg-rs.Regions", XmpEdit::Delete, {} },
-            { "MP.RegionInfo", XmpEdit::Delete, {} } };
-    if (orientation >= 5)
-        size.transpose();
-    const QString regions = "mwg-rs.Regions/mwg-rs:RegionList",
-                  dimensions = "mwg-rs.Regions/mwg-rs:AppliedToDimensions";
-    QList<XmpEdit> edits{
-        { regions, XmpEdit::Delete, {} },
-        { "mwg-rs.Regions", XmpEdit::CreateStructure, {} },
-        { dimensions, XmpEdit::CreateStructure, {} },
-        { dimensions + "/stDim:unit", XmpEdit::SetValue, "pixel" },
-        { dimensions + "/stDim:w", XmpEdit::SetValue, QString::number(size.width()) },
-        { dimensions + "/stDim:h", XmpEdit::SetValue, QString::number(size.height()) },
-        { regions, XmpEdit::CreateArray, {} },
-    };
-    for (int i = 0; i < entries.size(); ++i) {
-        const TagEntry &entry = entries[i];
-        const QString start = regions + QString("[%1]/").arg(i + 1), area = start + "mwg-rs:Area";
-        // As the file's own pixels lie
-        const QRectF rect = turnedRect(entry.region.rect, reversedOrientation(orientation));
-        const auto set = [&](const QString &key, const QString &value) {
-            edits.append({ key, XmpEdit::SetValue, value });
-        };
-        edits.append({ area, XmpEdit::CreateStructure, {} });
-        set(area + "/stArea:unit", "normalized");
-        set(area + "/stArea:x", QString::number(rect.center().x()));
-        set(area + "/stArea:y", QString::number(rect.center().y()));
-        set(area + "/stArea:w", QString::number(rect.width()));
-        set(area + "/stArea:h", QString::number(rect.height()));
-        set(start + "mwg-rs:Name", entry.region.name);
-        set(start + "mwg-rs:Type", "Face");
-        for (const auto &detail : entry.details)
-            set(start + detail.first, detail.second);
+    QList<FaceChange> list;
+    for (const FaceRegion &region : stored)
+        list.append({ region, {} });
+    for (const TagEntry &entry : faces->entries()) {
+        if (entry.stored < 0)
+            list.append({ {}, entry.region });
+        else
+            list[entry.stored].now = entry.region;
     }
-    return edits;
+    // As the file's own pixels lie
+    const int back = reversedOrientation(ui->wPreview->view()->appliedOrientation());
+    for (FaceChange &change : list) {
+        change.former.rect = turnedRect(change.former.rect, back);
+        change.now.rect = turnedRect(change.now.rect, back);
+    }
+    return list;
 }
 
 // The list names a file that could not be written.
@@ -289,16 +262,15 @@ bool DlgTagPhoto::write()
         return false;
     const MyBitmapView *view = ui->wPreview->view();
     const ZOV_FILEINFO &info = view->fileInfo().info;
-    ItemProcess::writeFaceRegions(
-        list, { row }, faceEdits(faces->entries(), { info.width, info.height }, view->appliedOrientation()));
+    const QSize size(info.width, info.height);
+    if (!ItemProcess::writeFaces(list, { row }, changes(), view->appliedOrientation() >= 5 ? size.transposed() : size))
+        return false;
     const ItemData *item = files.itemData(current);
-    const QList<FaceRegion> stored = item ? item->faceRegions() : QList<FaceRegion>();
     // Who is named here is found again, also when the names in files are left alone.
     if (item && item->imageId() > 0)
-        CategoryManager::instance()->setPeople(item->imageId(), stored);
-    if (faces->rowCount() > 0 && stored.size() != faces->rowCount())
-        return false;
-    hasStoredRegions = !stored.isEmpty();
+        CategoryManager::instance()->setPeople(item->imageId(), item->faceRegions());
+    stored = faces->regions();
+    faces->markAsStored();
     changed = false;
     return true;
 }
@@ -306,7 +278,7 @@ bool DlgTagPhoto::write()
 void DlgTagPhoto::onWrite()
 {
     const QString question = tr("This will overwrite XMP face's regions of the file. \n\nDo you want to continue?");
-    if (!hasStoredRegions
+    if (stored.isEmpty()
         || DlgMessage::confirm(this, tr("Overwrite face regions"), question, DlgMessage::OverwriteFaceRegions)
             == QMessageBox::Ok)
         write();

@@ -48,6 +48,7 @@ private:
     void changeEntries(const QVector<TagEntry> &entries);
     void updateControls();
     bool mayLeave();
+    QList<FaceChange> changes() const;
     bool write();
 
     const std::unique_ptr<Ui::DlgTagPhoto> ui;
@@ -57,10 +58,6 @@ private:
     ItemSelection files;
     QPointer<ItemModel> list;
     int current = 0;
-    bool hasStoredRegions = false;
+    QList<FaceRegion> stored; // in the file, as the shown picture lies
     bool changed = false; // by the user, since the file was shown or written
 };
-
-// What makes these faces the only ones of a file. The orientation is the one by which the shown picture, of the given
-// size, was turned.
-QList<XmpEdit> faceEdits(const QVector<TagEntry> &entries, QSize size, int orientation);

@@ -11,7 +11,6 @@
 #include <cmath>
 
 static constexpr int faceSide = 128;
-static const char regionList[] = "mwg-rs:Regions/mwg-rs:RegionList[";
 
 static GetFaceInfo *detector(const QString &addOns)
 {
@@ -74,21 +73,8 @@ QVector<TagEntry> findFaces(const Bitmap &image, double certainty)
 {
     QVector<TagEntry> entries;
     for (const FaceRegion &region : detectFaces(image, certainty))
-        entries.append({ region, cropFace(image, region.rect), {} });
+        entries.append({ region, cropFace(image, region.rect) });
     return entries;
-}
-
-// Only single values: a structure below a region is rare, and left to the program that made it.
-static QList<QPair<QString, QString>> detailsOf(const QList<QPair<QString, QString>> &properties, int number)
-{
-    const QString start = regionList + QString::number(number) + "]/";
-    QList<QPair<QString, QString>> details;
-    for (const auto &property : properties) {
-        const QString field = property.first.mid(start.size());
-        if (property.first.startsWith(start) && !field.contains('/') && !field.contains('[') && field != "mwg-rs:Name")
-            details.append({ field, property.second });
-    }
-    return details;
 }
 
 TagFutureResult loadWithFaces(const QString &path, const LoadParams &params, double certainty)
@@ -97,17 +83,14 @@ TagFutureResult loadWithFaces(const QString &path, const LoadParams &params, dou
     if (result.image.load(path, params, &result.info))
         return result;
     // Loading has turned the regions together with the pixels.
-    const XmpMetadata xmp(result.image.metadata());
-    const QList<FaceRegion> stored = xmp.regions();
-    const auto properties = xmp.properties();
-    for (int i = 0; i < stored.size(); ++i) {
-        FaceRegion region = stored[i];
+    for (FaceRegion region : XmpMetadata(result.image.metadata()).regions()) {
         region.rect = insidePicture(region.rect);
-        if (region.rect.isValid())
-            result.entries.append({ region, cropFace(result.image, region.rect), detailsOf(properties, i + 1) });
+        if (!region.rect.isValid())
+            continue;
+        result.entries.append({ region, cropFace(result.image, region.rect), result.stored.size() });
+        result.stored.append(region);
     }
-    result.hasStoredRegions = !stored.isEmpty();
-    if (stored.isEmpty())
+    if (result.stored.isEmpty())
         result.entries = findFaces(result.image, certainty);
     return result;
 }

@@ -12,16 +12,15 @@
 struct TagEntry {
     FaceRegion region; // relative to the shown picture
     QImage face;       // 128 x 128
-    // What else the file says of it, such as that it is a pet: fields of its region and their values.
-    QList<QPair<QString, QString>> details;
+    int stored = -1;   // its place among those of the file, where it stands there
 };
 
 struct TagFutureResult {
     Bitmap image; // null when the file can't be loaded
     ZovFileInfo info;
     QVector<TagEntry> entries;
-    bool hasStoredRegions = false;
-    bool foundNone = false; // by a search that the user has asked for
+    QList<FaceRegion> stored; // in the file
+    bool foundNone = false;   // by a search that the user has asked for
 };
 
 // The detector has to be sure of a face to that degree, from 0 to 1.

@@ -26,6 +26,12 @@ QList<FaceRegion> TagEntryModel::regions() const
     return regions;
 }
 
+void TagEntryModel::markAsStored()
+{
+    for (int i = 0; i < list.size(); ++i)
+        list[i].stored = i;
+}
+
 int TagEntryModel::rowCount(const QModelIndex &parent) const
 {
     return parent.isValid() ? 0 : list.size();

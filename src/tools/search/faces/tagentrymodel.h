@@ -15,6 +15,7 @@ public:
     void setEntries(const QVector<TagEntry> &newEntries);
     const QVector<TagEntry> &entries() const { return list; }
     QList<FaceRegion> regions() const;
+    void markAsStored();
 
     int rowCount(const QModelIndex &parent = {}) const override;
     QVariant data(const QModelIndex &index, int role) const override;

@@ -1,0 +1,91 @@
+#include "metadata/writing/colorlabels.h"
+
+#include "core/metadataupdateoptions.h"
+#include "metadata/xmp/xmpmetadata.h"
+#include "metadata/xmp/xmpsupport.h"
+
+#include <algorithm>
+
+// What digiKam calls our labels. It writes no text for orange, grey, black and white.
+static constexpr int digikamNumbers[] = { 0, 1, 3, 4, 5, 6, 2, 7, 8, 9 };
+static constexpr int firstWithoutText = 6;
+static constexpr int lastOfDarktable = 5;
+
+static int labelOfText(const QString &text, const MetadataUpdateOptions &options)
+{
+    for (int label = 1; label < options.colorLabels.size(); ++label) {
+        if (options.colorLabels[label].readValues.contains(text))
+            return label;
+    }
+    return 0;
+}
+
+static QString digikamNumber(int label)
+{
+    return QString::number(label >= 0 && label < int(std::size(digikamNumbers)) ? digikamNumbers[label] : 0);
+}
+
+// It counts from 0.
+static int labelOfList(const QStringList &numbers)
+{
+    return numbers.value(0).isEmpty() ? 0 : numbers.first().toInt() + 1;
+}
+
+int colorLabelOf(const XmpMetadata &xmp, const MetadataUpdateOptions &options)
+{
+    if (const QString text = xmp.value("xmp.Label"); !text.isEmpty())
+        return labelOfText(text, options);
+    const int *number = std::find(
+        digikamNumbers + firstWithoutText, std::end(digikamNumbers), xmp.value("digiKam.ColorLabel").toInt());
+    const int label
+        = number != std::end(digikamNumbers) ? int(number - digikamNumbers) : labelOfList(xmp.values("dt.colorlabels"));
+    return label < 0 || label >= options.colorLabels.size() ? 0 : label;
+}
+
+void setColorLabel(XmpMetadata &xmp, int label, const MetadataUpdateOptions &options)
+{
+    if (labelOfText(xmp.value("xmp.Label"), options) != label)
+        xmp.setLabel(options.colorLabels.value(label).writeValue);
+    xmp.setValue("dt.colorlabels", QString());
+    if (!xmp.value("digiKam.ColorLabel").isEmpty())
+        xmp.setValue("digiKam.ColorLabel", digikamNumber(label));
+}
+
+static bool isOfDarktable(const platform::XmpPacket &sidecar)
+{
+    return sidecar.property(xmp::darktable, "xmp_version").has_value();
+}
+
+bool believeDarktable(platform::XmpPacket &sidecar, const MetadataUpdateOptions &options)
+{
+    const int label = labelOfList(xmp::items(sidecar, xmp::darktable, "colorlabels"));
+    if (label < 1 || label > lastOfDarktable || !isOfDarktable(sidecar))
+        return false;
+    const auto text = sidecar.property(xmp::basic, "Label"), number = sidecar.property(xmp::digikam, "ColorLabel");
+    const bool isOtherText
+        = text && !text->value.isEmpty() && labelOfText(QString::fromUtf8(text->value), options) != label;
+    const bool isOtherNumber = number && number->value != digikamNumber(label).toUtf8();
+    if (isOtherText)
+        sidecar.setProperty(xmp::basic, "Label", options.colorLabels.value(label).writeValue.toUtf8());
+    if (isOtherNumber)
+        sidecar.setProperty(xmp::digikam, "ColorLabel", digikamNumber(label).toUtf8());
+    return isOtherText || isOtherNumber;
+}
+
+void tellDarktable(platform::XmpPacket &sidecar, int label, bool hadText, const MetadataUpdateOptions &options)
+{
+    if (!isOfDarktable(sidecar))
+        return;
+    const bool isKnown = label >= 1 && label <= lastOfDarktable;
+    if (labelOfList(xmp::items(sidecar, xmp::darktable, "colorlabels")) != (isKnown ? label : 0)) {
+        sidecar.removeProperty(xmp::darktable, "colorlabels");
+        if (isKnown) {
+            sidecar.setProperty(xmp::darktable, "colorlabels", {}, platform::xmpArray | platform::xmpOrdered);
+            sidecar.appendArrayItem(xmp::darktable, "colorlabels", QByteArray::number(label - 1));
+        }
+    }
+    const auto text = sidecar.property(xmp::basic, "Label");
+    // A text in the user's own words stays.
+    if (isKnown && !hadText && text && text->value == options.colorLabels.value(label).writeValue.toUtf8())
+        sidecar.removeProperty(xmp::basic, "Label");
+}
