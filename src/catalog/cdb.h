@@ -150,8 +150,8 @@ public:
     QStringList getImageProp(int imageId, int prop);
     void deleteImageProp(int imageId, int prop);
 
-    // A row that has the name already gives its marks to a file without any. That of another photo is deleted first,
-    // see isAnotherPhoto() and isFileOfRow().
+    // A row that has the name already gives the file those marks that it lacks. That of another photo is deleted first,
+    // see isAnotherPhoto() and isRowOfAnother().
     void copyImage(const QString &path, const QString &newPath);
     void copyImageById(int imageId, const QString &newFolder, const QString &newName);
     void moveImage(const QString &path, const QString &newPath); // of a folder, too

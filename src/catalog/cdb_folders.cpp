@@ -109,14 +109,13 @@ void CDB::copyImageById(int imageId, const QString &newFolder, const QString &ne
         if (getFolderOfImage(imageId) < 0)
             return;
         const int folderId = addFolder(newFolder);
-        const int formerId = getImageIdInFolder(newName, folderId);
-        if (formerId == imageId || (isClassified(formerId) && !isClassified(imageId)))
+        if (getImageIdInFolder(newName, folderId) == imageId)
             return;
-        deleteImageById(formerId);
+        // Until it is placed, it has a name that no file has.
         const int copyId = insert("Images",
             "INSERT INTO Images (FolderID, Filename, Size, ModifiedDate, Rating, Color, Meta, Content) "
             "SELECT ?, ?, Size, ModifiedDate, Rating, Color, Meta, Content FROM Images WHERE ImageID=?",
-            { folderId, newName, imageId });
+            { folderId, newName + '/', imageId });
         execBound(
             "INSERT INTO TagsTree (ImageID, TagID) SELECT ?, TagID FROM TagsTree WHERE ImageID=?", { copyId, imageId });
         execBound("INSERT INTO ImagesProp (ImageID, Prop, Value) SELECT ?, Prop, Value FROM ImagesProp WHERE ImageID=?",
@@ -124,18 +123,19 @@ void CDB::copyImageById(int imageId, const QString &newFolder, const QString &ne
         execBound("INSERT INTO ImagesInfo (ImageID, Width, Height, Orient, Format, Depth, Duration) "
                   "SELECT ?, Width, Height, Orient, Format, Depth, Duration FROM ImagesInfo WHERE ImageID=?",
             { copyId, imageId });
+        placeImage(copyId, folderId, newName);
     });
 }
 
 // A row that has the name already may be that of this very file, which comes back after another program has moved it,
-// or after a move of ours was killed; or that of an earlier version, which it replaces.
+// or after a move of ours was killed; or that of an earlier version, which it replaces. So the file gets those marks
+// that it lacks.
 void CDB::placeImage(int imageId, int folderId, const QString &name)
 {
     const int formerId = getImageIdInFolder(name, folderId);
     if (formerId == imageId)
         return;
-    if (!isClassified(imageId))
-        addMarks(formerId, imageId);
+    addMarks(formerId, imageId);
     deleteImageById(formerId);
     execBound("UPDATE Images SET Filename=?, FolderID=? WHERE ImageID=?;", { name, folderId, imageId });
     execBound("UPDATE Thumbs.Datas SET FolderID=?1 WHERE ImageID=?2 AND FolderID<>?1;", { folderId, imageId });
@@ -245,7 +245,6 @@ void CDB::relocateFolders(
                     deleteImageById(file.number);
                     continue;
                 }
-                addMarks(presentId, file.number);
                 placeImage(file.number, targetId, file.text);
             }
             deleteFolderIfEmpty(folder.number);

@@ -194,6 +194,22 @@ private slots:
         QCOMPARE(namesOf(f.db->getAllImages(0, {})), "b");
         QCOMPARE(f.db->getImageId("/q/b"), id);
 
+        // An older copy, which has stars of its own, comes back in the place of a photo that was sorted since.
+        const int album = f.db->addAlbum("Best");
+        for (const char *name : { "copied", "moved" }) {
+            const int sorted = f.rate(QString("/sorted/") + name, 5);
+            f.db->assignTagRaw(sorted, 3);
+            f.db->addImagesToAlbum({ sorted }, album);
+            f.rate(QString("/backup/") + name, 2);
+        }
+        f.db->copyImage("/backup/copied", "/sorted/copied");
+        f.db->moveImage("/backup/moved", "/sorted/moved");
+        QCOMPARE(f.db->getAlbumImages(album).size(), 2);
+        for (const char *name : { "/sorted/copied", "/sorted/moved" }) {
+            QCOMPARE(f.ratingOf(name), 2);
+            QVERIFY(f.db->imageHasTag(f.db->getImageId(name)));
+        }
+
         // The file that comes back has been moved away by another program, and was opened there.
         for (const char *name : { "moved", "copied", "renamed" })
             f.db->assignTagRaw(f.rate(QString("/old/") + name, 4), 3);

@@ -361,6 +361,20 @@ private slots:
         f.trigger("cmd_pageNext");
         QCOMPARE(f.window->bitmapView()->currentPage(), 1);
         QCOMPARE(f.shownSize(), QSize(612, 792));
+
+        // With its new pixels the page stays where it is on the screen, and the next one has the same size.
+        f.window->show();
+        MyBitmapView *view = f.window->bitmapView();
+        view->setZoom(30000);
+        view->centerOn(300, 600);
+        const QPoint place = view->scrollPosition();
+        QVERIFY(f.window->view()->ensureDevelopedImage());
+        QCOMPARE(f.shownSize(), QSize(2550, 3300));
+        QVERIFY((view->scrollPosition() - place).manhattanLength() < 10);
+        f.trigger("cmd_pagePrevious");
+        QCOMPARE(qRound(view->zoomX()), 300);
+        f.trigger("cmd_pageNext");
+
         f.window->onRotate90();
         QCOMPARE(f.shownSize(), QSize(3300, 2550));
         QCOMPARE(f.window->bitmapView()->currentPage(), 1);

@@ -33,7 +33,8 @@ void ItemModel::resetState(int mode)
 
 void ItemModel::setMode(int mode, const QString &pathname)
 {
-    stopLoading(true);
+    stopLoading();
+    stopWatching();
     resetState(mode);
     path = showsFolder() && !pathname.isEmpty() ? platform::withLastSlash(pathname) : pathname;
     foldersRead = showsFolder() && !path.isEmpty() ? QStringList{ path } : QStringList();
@@ -195,7 +196,8 @@ bool ItemModel::readPath(const QString &pathname, bool withSubfolders, const QSt
         const QString folder = platform::withLastSlash(absolute);
         QStringList folders{ folder };
         if (withSubfolders) {
-            stopLoading(true);
+            stopLoading();
+            stopWatching();
             items = readFolderItems(folder, true, &folders);
         }
         const int newMode = items.isEmpty() ? FolderMode : SubfoldersMode;
@@ -333,7 +335,8 @@ void ItemModel::addFiles(const QStringList &paths, int afterRow, bool filterAndS
     const auto found = askDisk([paths] { return readAdded(paths); }).value_or(nullptr);
     if (!found)
         return;
-    stopLoading(true);
+    stopLoading();
+    stopWatching();
     const Items items = found->take();
     const int row = itemAt(afterRow) ? afterRow + 1 : visible.size();
     // Where nothing sorts the list, a filter shows the records again in the order of `all`.

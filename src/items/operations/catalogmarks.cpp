@@ -31,7 +31,7 @@ void giveMarksToCopy(const QString &path, const QString &copy)
     catalog->giveMarksToCopy(imageId, copy, file.lastModified(), file.size());
 }
 
-bool isFileOfRow(const QString &path, const QString &file)
+bool isRowOfAnother(const QString &path, const QString &file)
 {
     CDB *catalog = CDB::instance();
     const int imageId = catalog->getImageId(path);
@@ -43,14 +43,14 @@ bool isFileOfRow(const QString &path, const QString &file)
     constexpr int rounding = 2; // seconds, on memory cards
     for (int seconds = -rounding; qint32(row.size) == qint32(facts.size) && seconds <= rounding; ++seconds) {
         if (catalog->isStoredDate(row.modifiedDate, modified.addSecs(seconds)))
-            return true;
+            return false;
     }
     // Another program may have changed it meanwhile.
     QString folder, name;
     ZovFileInfo known;
     const QDateTime taken = dateTaken(file);
-    return taken.isValid() && catalog->getImageMeta(imageId, folder, name, known)
-        && taken == exifDate(known.info.metadata, ZOV_EXIF_DATE_TAKEN);
+    return !taken.isValid() || !catalog->getImageMeta(imageId, folder, name, known)
+        || taken != exifDate(known.info.metadata, ZOV_EXIF_DATE_TAKEN);
 }
 
 void addMissingMarks(int imageId, int rating, int colorLabel)

@@ -17,9 +17,9 @@ class FileBase;
 // thread.
 void giveMarksToCopy(const QString &path, const QString &copy);
 
-// Whether the row under this path was made of this file, which may have been away. Where a file comes to a free name,
-// the row may also be that of another one, which has gone unseen. Any thread.
-bool isFileOfRow(const QString &path, const QString &file);
+// Where a file comes to a free name, the row under this path may be that of another one, which has gone unseen, or of
+// this very file, which has been away. Without a row nothing is known of another one. Any thread.
+bool isRowOfAnother(const QString &path, const QString &file);
 
 // Those that its row lacks. Any thread.
 void addMissingMarks(int imageId, int rating, int colorLabel);

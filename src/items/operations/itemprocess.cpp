@@ -175,8 +175,9 @@ static QString failureText(QString &path)
         path = sidecar.path;
     if (!QFileInfo(path).isWritable() || !QFileInfo(folderOfPath(path)).isWritable())
         return QCoreApplication::translate("ItemProcess", "These files or their folder are write-protected:");
-    // Each is written anew beside the old one.
-    if (const qint64 free = platform::freeBytes(folderOfPath(path)); free >= 0 && free < QFileInfo(path).size())
+    // Each is written anew beside the old one. Not every disk tells its room.
+    const qint64 room = platform::freeBytes(folderOfPath(path));
+    if (room >= 0 && room < QFileInfo(path).size())
         return QCoreApplication::translate("ItemProcess", "The disk is too full to change these files:");
     return QCoreApplication::translate("ItemProcess",
         "These files could not be changed. They are damaged, or their format has no place for such data, as that of most "

@@ -36,6 +36,9 @@ bool renameItemFile(const QString &folder, const QString &oldName, const FileOpe
     if (!renameOnDisk(folder, oldName, newName))
         return false;
     DescriptionFile descriptions(folder);
+    const bool isDescribed = !descriptions.description(oldName).isEmpty();
+    if (!isDescribed && !file.isDir() && isRowOfAnother(folder + newName, folder + newName))
+        descriptions.removeEntry(newName);
     descriptions.renameEntry(oldName, newName);
     if (!descriptions.save() && leftBehind && !leftBehind->contains(descriptions.path()))
         leftBehind->append(descriptions.path());
@@ -51,7 +54,7 @@ static void forgetGoneFiles(const QString &path, bool isFolder)
     CDB *catalog = CDB::instance();
     const QStringList paths = isFolder ? catalog->getFolderImages(path, true).keys() : QStringList(path);
     for (const QString &known : paths) {
-        if (QFileInfo(known).isFile() && !isFileOfRow(known, known))
+        if (QFileInfo(known).isFile() && isRowOfAnother(known, known))
             catalog->deleteImage(known);
     }
 }

@@ -176,8 +176,13 @@ void DlgCreateMulti::showEntries(const QList<PageEntry> &entries)
 void DlgCreateMulti::onAllPages(bool on)
 {
     QList<PageEntry> entries = model->entries();
-    if (on && !entries.isEmpty() && loadEntries(&entries))
+    if (!on || entries.isEmpty())
+        return;
+    const QPointer<DlgCreateMulti> alive = this;
+    if (loadEntries(&entries))
         showEntries(entries);
+    else if (alive)
+        ui->cbAllImages->setChecked(false); // nobody must think that all pages are there
 }
 
 void DlgCreateMulti::onAdd()

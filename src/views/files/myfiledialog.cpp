@@ -68,7 +68,7 @@ void MyFileDialog::begin(const ItemSelection &selection, bool move)
 
 void MyFileDialog::Formerly::look(const QString &file, const QString &target, bool replaces)
 {
-    const bool wasAnother = replaces ? isAnotherPhoto(file, target) : !isFileOfRow(target, file);
+    const bool wasAnother = replaces ? isAnotherPhoto(file, target) : isRowOfAnother(target, file);
     if (replaces) {
         replaced.insert(target);
         sidecars.insert(target, wasAnother ? finder.leftSidecars(target, replaced) : QStringList());

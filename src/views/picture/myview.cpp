@@ -230,7 +230,7 @@ void MyView::exchangeBitmap(const Bitmap &bitmap, const ZovFileInfo &info)
 {
     const QSizeF before = view->imageSize();
     const QTransform scale = QTransform::fromScale(bitmap.width() / before.width(), bitmap.height() / before.height());
-    const QPoint center = scale.map(view->visibleImageRect().center());
+    const QPoint center = scale.map(view->mapToImage(view->visibleImageRect().center()));
     const int zoom = qRound(view->zoomX() * 100 / scale.m11());
     pendingSelection = scale.mapRect(QRectF(view->selectionRect())).toRect();
     view->fileInfo().reduced = true; // the new one then takes over how it is shown

@@ -172,6 +172,26 @@ private slots:
         }
     }
 
+    // So does its description, unless the catalog knows that it was another one's.
+    void descriptionOfAGonePhotoWaitsForIt()
+    {
+        for (const QString way : { "copy", "paste", "move", "import", "rename" }) {
+            for (const bool isKnown : { false, true }) {
+                reset();
+                put("to/a.jpg", "01 10:00:00", 30);
+                if (isKnown)
+                    mark("to/a.jpg");
+                DescriptionFile().setDescription(folder + "to/a.jpg", "At the lake");
+                QVERIFY(QFile::remove(folder + "to/a.jpg"));
+                put(newcomer(way), "02 10:00:01", 40);
+                bring(way);
+                QVERIFY(QFile::exists(folder + "to/a.jpg"));
+                const QString text = DescriptionFile().description(folder + "to/a.jpg");
+                QVERIFY2(text == (isKnown ? "" : "At the lake"), qPrintable(way + ' ' + text));
+            }
+        }
+    }
+
     void mergedFoldersKeepWhatMayBeTheirs()
     {
         for (const bool bringsDescriptions : { false, true }) {
