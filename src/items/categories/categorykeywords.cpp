@@ -150,7 +150,7 @@ void finishKeywordsInFiles(QObject *context)
     struct Left {
         std::shared_ptr<JobJournal> journal;
         bool exportKeywords = false;
-        QList<KeywordChange> changes;
+        QList<KeywordChange> changes = {};
     };
     const auto find = [] {
         QVector<Left> found;

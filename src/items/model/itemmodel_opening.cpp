@@ -119,7 +119,7 @@ ItemModel::Items ItemModel::readArchiveFolder(const QString &innerPath, bool cha
 {
     struct Listing {
         platform::FileFacts facts;
-        QVector<ArchiveEntry> entries;
+        QVector<ArchiveEntry> entries = {};
         bool whole = false, locked = false;
     };
     // A compressed tar has to be unpacked to its end to be listed.
