@@ -1,5 +1,6 @@
 #include "items/categories/categorykeywords.h"
 
+#include "catalog/categorypath.h"
 #include "catalog/cdb.h"
 #include "core/mythumbsettings.h"
 #include "items/categories/categorymanager.h"
@@ -152,16 +153,21 @@ void finishKeywordsInFiles(QObject *context)
         bool exportKeywords = false;
         QList<KeywordChange> changes = {};
     };
-    const auto find = [] {
+    const auto find = [otherRootId = CategoryManager::instance()->otherRootId()] {
         QVector<Left> found;
-        if (!CDB::instance()->isConnected()) // and may be next time
+        CDB *catalog = CDB::instance();
+        if (!catalog->isConnected()) // and may be next time
             return found;
         for (auto &journal : JobJournal::leftBehind(journalKind)) {
             Left left{ std::move(journal) };
             QDataStream(left.journal->content()) >> left.exportKeywords >> left.changes;
-            const auto isDone = [&left](KeywordChange &change) {
+            const QHash<int, TagRow> tags = tagsById(catalog->getTagTree(false));
+            const auto isDone = [&](KeywordChange &change) {
                 const QString path = pathOf(change);
-                change.file.entry.imageId = CDB::instance()->getImageId(path);
+                change.file.entry.imageId = catalog->getImageId(path);
+                // A list that waits for a drive can be months old, and the photo may have its former category again.
+                for (const auto &assignment : catalog->getImagesTags({ change.file.entry.imageId }))
+                    change.removed.removeAll(exportedCategoryPath(assignment.second, tags, otherRootId));
                 if (change.file.entry.imageId <= 0 || !isInFile(change))
                     return true;
                 const bool exists = QFileInfo::exists(path);

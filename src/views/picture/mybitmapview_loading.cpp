@@ -99,7 +99,8 @@ bool MyBitmapView::loadWithProgress(const QFileInfo &file, const LoadParams &par
 void MyBitmapView::showLoaded(const QFileInfo &file, const Bitmap &loaded, ZovFileInfo &info, int index)
 {
     // A page that was drawn anew for paper has more pixels than the next one, which must not look smaller.
-    if (hasImage() && (info.info.holds & ZOV_HOLDS_DOCUMENT) && information.info.xDpi > 0 && info.info.xDpi > 0)
+    const bool isNextPage = hasImage() && path == file.filePath() && (info.info.holds & ZOV_HOLDS_DOCUMENT);
+    if (isNextPage && information.info.xDpi > 0 && info.info.xDpi > 0)
         horizontalZoom *= float(information.info.xDpi) / info.info.xDpi;
     clear();
     shown = loaded;

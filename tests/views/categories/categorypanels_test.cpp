@@ -413,7 +413,8 @@ private slots:
         // As a program leaves it that was killed: "b.png" never had the keyword, "gone.png" is no more, and the last
         // one's drive is not there.
         const QString absent = "/media/nobody/stick/a.png";
-        CDB::instance()->copyImage(path, absent);
+        db->copyImage(path, absent);
+        db->moveTag(dog, db->addTag(-1, "Pets", 0, false, {}, {}));
         QVERIFY(QDir().mkpath(AppSettings::instance()->userDataFolder()));
         QByteArray list;
         QDataStream out(&list, QIODevice::WriteOnly);
@@ -430,7 +431,7 @@ private slots:
         QCOMPARE(XmpMetadata(folder + "/b.png").values("lr.hierarchicalSubject"), QStringList());
         QTRY_VERIFY(!QFile::exists(journal + ".lock"));
         QVERIFY(QFile::exists(journal));
-        CDB::instance()->deleteImage(absent);
+        db->moveTag(dog, animals); // the user has taken it back
         finishKeywordsInFiles(this);
         QTRY_VERIFY(!QFile::exists(journal));
     }
