@@ -185,7 +185,9 @@ void ThumbJob::noteFileRead()
     marksInFile->imported = isPhoto ? both(options.xmpRatingImport, options.xmpLabelImport) : 0;
     if (result->readOnRequest)
         marksInFile->occasion = ownMarksMayGo ? FileMarks::ReadOverOwn : FileMarks::ReadOnRequest;
-    else if (row.state == FileRow::Outdated && (row.hadSidecar || !(result->info.info.flags & ZOV_INFO_SIDECAR_MERGED)))
+    // Rows that know their sidecars' dates have forgotten nothing: what they don't share is the user's own.
+    else if (row.state == FileRow::Outdated && row.sidecarDates == SidecarDates::Unknown
+        && (row.hadSidecar || !(result->info.info.flags & ZOV_INFO_SIDECAR_MERGED)))
         marksInFile->doubtful = both(options.xmpRating, options.xmpLabel);
     result->rewrittenHere = metadataRewritten && !thumbnailOutdated;
     result->keywordsImported = isPhoto

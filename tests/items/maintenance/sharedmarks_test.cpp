@@ -236,6 +236,13 @@ private slots:
         QTest::newRow("the raw file has changed, too") << "stars on; raw; read; rate 5; sidecar 1; touch; read"
                                                        << "5/0/"
                                                        << "////";
+        QTest::newRow("the raw developer saves again")
+            << "stars on; raw; read; rate 5; sidecar 1; read; sidecar 1; read"
+            << "5/0/"
+            << "////";
+        QTest::newRow("rated into the photo, then elsewhere") << "stars on; read; rate 5; file rating=3; read"
+                                                              << "3/0/"
+                                                              << "3////";
 
         // An earlier version may have taken nothing from the file, but what the user has set there stays.
         for (const char *read : { "read", "list" }) {
