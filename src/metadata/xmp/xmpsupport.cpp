@@ -119,8 +119,17 @@ static QByteArray withUsualNamespaces(const QByteArray &packet)
 std::unique_ptr<platform::XmpPacket> xmp::parse(const QByteArray &text)
 {
     initXmpToolkit();
+    const auto parsed = [](const QByteArray &packet) {
+        return std::make_unique<platform::XmpPacket>(packet.constData(), packet.size());
+    };
     const QByteArray packet = withUsualNamespaces(text);
-    return std::make_unique<platform::XmpPacket>(packet.constData(), packet.size());
+    try {
+        return parsed(packet);
+    } catch (const platform::XmpError &) {
+        if (packet == text)
+            throw;
+        return parsed(text); // which has the same property under both names
+    }
 }
 
 std::unique_ptr<platform::XmpPacket> xmp::parse(const ZOV_METADATA_BLOCK *blocks)

@@ -55,6 +55,16 @@ private slots:
         QCOMPARE(xmp.rating(), 3);
     }
 
+    void aPropertyMayStandUnderBothNames()
+    {
+        Blocks blocks("<ms:Rating>63</ms:Rating><exifTool:Rating>50</exifTool:Rating>");
+        XmpMetadata xmp(blocks.head);
+        QVERIFY(xmp.isValid());
+        xmp.setValue("photoshop.City", "Vík");
+        QVERIFY(xmp.save(&blocks.head));
+        QVERIFY(blocks.packet().contains("63") && blocks.packet().contains("50"));
+    }
+
     // Backup programs compare sizes, and the file may have to keep its date.
     void eachEditChangesTheSize()
     {
