@@ -122,7 +122,7 @@ QList<CatalogFileEntry> CDB::getTaggedImages()
 QList<CatalogFileEntry> CDB::getImagesWithProp(int prop, const QString &value)
 {
     QList<CatalogFileEntry> files;
-    query(FILE_COLUMNS ", 0 FROM ImagesProp JOIN Images USING (ImageID) JOIN Folders USING (FolderID) "
+    query(FILE_COLUMNS ", " IS_TAGGED " FROM ImagesProp JOIN Images USING (ImageID) JOIN Folders USING (FolderID) "
                        "WHERE Prop=? AND Value=? ORDER BY +ImagesProp.ImageID",
         { prop, value }, [&](const SqlRow &row) { files.append(collectCatalogItem(row)); });
     return files;

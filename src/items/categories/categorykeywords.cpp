@@ -150,7 +150,7 @@ void finishKeywordsInFiles(QObject *context)
 {
     struct Left {
         std::shared_ptr<JobJournal> journal;
-        bool exportKeywords = false;
+        bool waitsForDrive = false, exportKeywords = false;
         QList<KeywordChange> changes = {};
     };
     const auto find = [otherRootId = CategoryManager::instance()->otherRootId()] {
@@ -160,6 +160,7 @@ void finishKeywordsInFiles(QObject *context)
             return found;
         for (auto &journal : JobJournal::leftBehind(journalKind)) {
             Left left{ std::move(journal) };
+            left.journal->leaveForNextStart(true); // the window may be closed before it hears of this
             QDataStream(left.journal->content()) >> left.exportKeywords >> left.changes;
             const QHash<int, TagRow> tags = tagsById(catalog->getTagTree(false));
             const auto isDone = [&](KeywordChange &change) {
@@ -171,8 +172,7 @@ void finishKeywordsInFiles(QObject *context)
                 if (change.file.entry.imageId <= 0 || !isInFile(change))
                     return true;
                 const bool exists = QFileInfo::exists(path);
-                if (!exists && platform::isVolumeAbsent(path))
-                    left.journal->leaveForNextStart();
+                left.waitsForDrive |= !exists && platform::isVolumeAbsent(path);
                 return !exists;
             };
             left.changes.erase(std::remove_if(left.changes.begin(), left.changes.end(), isDone), left.changes.end());
@@ -181,8 +181,10 @@ void finishKeywordsInFiles(QObject *context)
         return found;
     };
     askDiskAside(nullptr, context, 0, find, [](const QVector<Left> &found, bool) {
-        for (const Left &left : found)
+        for (const Left &left : found) {
+            left.journal->leaveForNextStart(left.waitsForDrive);
             giveToWriter(left.changes, left.exportKeywords, left.journal);
+        }
     });
 }
 

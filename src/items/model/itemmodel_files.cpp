@@ -162,6 +162,16 @@ QModelIndex ItemModel::newFolder()
     return indexOfFilePath(folder);
 }
 
+// A new name may bring the marks of what had it before. On a memory card, others may stand in the file alone, and stay.
+static void addCatalogMarks(ItemData *item)
+{
+    int rating = 0, label = 0;
+    bool tagged = false;
+    const int id = CDB::instance()->getRatingColorTag(item->filePath(), rating, label, tagged);
+    if (id > 0)
+        item->applyCatalogRow(id, rating ? rating : item->rating(), label ? label : item->colorLabel(), tagged);
+}
+
 // Answers the records that were renamed.
 ItemModel::Items ItemModel::followRenames(const QHash<QString, QString> &newNameByPath)
 {
@@ -182,7 +192,7 @@ ItemModel::Items ItemModel::followRenames(const QHash<QString, QString> &newName
     stopLoading();
     for (ItemData *item : qAsConst(records)) {
         item->rename(newNameByPath.value(item->filePath()));
-        readCatalogMarks(item); // perhaps also those of what had the name before
+        addCatalogMarks(item);
     }
     itemsByName.clear();
 

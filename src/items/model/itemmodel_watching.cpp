@@ -72,7 +72,13 @@ static ItemModel::Items takeMarks(const QVector<QPair<ItemData *, CatalogEntry>>
     for (const auto &assignment : CDB::instance()->getImagesTags(imageIds))
         withCategories.insert(assignment.first);
     ItemModel::Items marked;
-    for (const auto &[item, entry] : entries) {
+    CatalogPathFilter filter;
+    for (auto [item, entry] : entries) {
+        // The catalog reads no files on memory cards, so a mark that it lacks there may be the file's.
+        if (!filter.isAllowed(item->folderPath())) {
+            entry.rating = entry.rating ? entry.rating : item->rating();
+            entry.colorLabel = entry.colorLabel ? entry.colorLabel : item->colorLabel();
+        }
         if (item->takeCatalogMarks(entry, withCategories.contains(entry.imageId)))
             marked.append(item);
     }

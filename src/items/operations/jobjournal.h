@@ -18,8 +18,8 @@ public:
     // A full disk keeps nobody from working, but an old list must not be taken for the present one.
     void write(const QByteArray &content);
     QByteArray content() const;
-    // A part of the job can't be done now.
-    void leaveForNextStart() { stays = true; }
+    // While a part of the job can't be done, or nobody has taken it over.
+    void leaveForNextStart(bool leave) { stays = leave; }
 
     // Those of instances that have gone
     static std::vector<std::unique_ptr<JobJournal>> leftBehind(const QString &kind);

@@ -76,7 +76,9 @@ static bool writeCleanedByExifTool(const QString &file, const QString &copy)
     // author back.
     if ((isCameraRaw(file) && !hasExtension(file, { "dng" })) || isPdf(file))
         return false;
-    QStringList arguments = { "-overwrite_original", "-all=", "--PNG-pHYs:all",
+    // An iPhone's photo has two profiles, of which a copy would only get the wrong one back.
+    const QString keepProfiles = "--ICC_Profile:all";
+    QStringList arguments = { "-overwrite_original", "-all=", "--PNG-pHYs:all", keepProfiles,
         "-CommonIFD0=", "-IFD0:DocumentName=", "-IFD0:PageName=", "-IFD0:HostComputer=", "-IFD0:TargetPrinter=" };
     // The dates of a film can't be deleted. Their count of seconds begins in 1904, and 0 means that there is none.
     for (const char *date :
@@ -86,7 +88,7 @@ static bool writeCleanedByExifTool(const QString &file, const QString &copy)
     arguments << "-tagsFromFile"
               << "@"
               << "-Orientation"
-              << "-ColorSpaceTags";
+              << "-ColorSpaceTags" << keepProfiles;
     if (QFile::copy(file, copy) && QFile::setPermissions(copy, QFile::ReadOwner | QFile::WriteOwner)) {
         ExifTool::runArgs(copy, arguments);
         if (ExifTool::instance()->succeeded())

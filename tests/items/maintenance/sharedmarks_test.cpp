@@ -15,6 +15,7 @@
 #include "widgets/diskanswer.h"
 
 #include <QImage>
+#include <QScopedValueRollback>
 
 class SharedMarksTest : public QObject {
     Q_OBJECT
@@ -337,6 +338,26 @@ private slots:
         writeSidecar("4");
         model.checkContentOfCurrent();
         QTRY_COMPARE(item->rating(), 4);
+    }
+
+    // The catalog reads no files there, but has what the user gives them.
+    void marksInFilesOfACardStay()
+    {
+        const QScopedValueRollback<QStringList> rule(catalogSettings().folder, { folder() });
+        const QScopedValueRollback<QList<bool>> excludes(catalogSettings().folderFlag, { false });
+        run("file rating=4");
+        ItemModel model;
+        model.openFolder(folder());
+        model.setThumbnailsEnabled(true);
+        model.startLoading();
+        ItemData *item = model.itemAt(0);
+        QTRY_COMPARE(item->rating(), 4);
+        item->setTagged(true, true);
+        model.checkContentOfCurrent();
+        QCOMPARE(item->rating(), 4);
+        QVERIFY(model.renameRow(0, "renamed.jpg"));
+        QCOMPARE(item->rating(), 4);
+        QVERIFY(item->isTagged());
     }
 
     void textsThatDifferInIptcStay()

@@ -1,4 +1,5 @@
 // Whole runs without a window: which files come out, and that no original is lost on the way.
+#include "disk/sidefiles/companionfiles.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "image/zovfrontend.h"
 #include "metadata/writing/metadatatarget.h"
@@ -514,6 +515,43 @@ private slots:
             const XmpMetadata turned(at("in/a/turned.xmp"));
             QCOMPARE(turned.value("tiff.Orientation"), "1");
             QCOMPARE(turned.regions().value(0).rect, QRectF(0.25, 0, 0.5, 0.5));
+        }
+    }
+
+    // "a.xmp" stays where it speaks for a new or another picture, and is deleted with the last one.
+    void sidecarsGoWithTheirOriginals()
+    {
+        const auto packet = [](const QByteArray &extension) {
+            return "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
+                   "<rdf:Description xmlns:photoshop='http://ns.adobe.com/photoshop/1.0/' photoshop:City='Rome'"
+                + (extension.isEmpty() ? "" : " photoshop:SidecarForExtension='" + extension + "'")
+                + "/></rdf:RDF></x:xmpmeta>";
+        };
+        const QByteArray photo = encoded(picture(40, 30, 1), "PNG");
+        const struct {
+            QString folder;
+            QStringList left;
+        } cases[] = {
+            { QString(), { "free.jpg", "free.xmp", "kept.jpg", "kept.tif", "kept.xmp", "named.jpg", "own.jpg" } },
+            { at("out"), { "kept.tif", "kept.xmp" } },
+        };
+        CompanionFiles::instance()->setRules(CompanionFiles::defaultRules());
+        settings.delOrg = true;
+        for (const auto &c : cases) {
+            for (int cores : { 1, 8 }) {
+                QVERIFY(QDir().mkpath(at("s")) && writePages(at("s/kept.tif"), 1));
+                settings.folder = c.folder;
+                settings.inputs.clear();
+                for (const char *name : { "own", "free", "kept", "named" }) {
+                    settings.inputs.append(at(QString("s/%1.png").arg(name)));
+                    const QString sidecar = at("s/") + name + (qstrcmp(name, "own") ? ".xmp" : ".png.xmp");
+                    QVERIFY(writeFile(settings.inputs.last(), photo)
+                        && writeFile(sidecar, packet(qstrcmp(name, "named") ? "" : "PNG")));
+                }
+                run(cores);
+                QCOMPARE(QStringList(filesBelow(at("s")).keys()), c.left);
+                QVERIFY(QDir(at("s")).removeRecursively());
+            }
         }
     }
 

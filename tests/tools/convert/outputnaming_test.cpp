@@ -205,6 +205,12 @@ private slots:
             settings.overwrite = ConvertSettings::Skip;
             QCOMPARE(results().first(), QString(c.result).endsWith("pi1") ? "s.pi1" : "skipped");
         }
+        // Nobody who wants PDF files means that they replace his drawings.
+        settings.overwrite = ConvertSettings::Replace;
+        settings.format = zovGetFormatIndexByName("pdf");
+        info.setPlainImage(40, 30, settings.format, ZOV_HOLDS_NO_MORE | ZOV_HOLDS_DOCUMENT);
+        setInputs({ "a.ai" });
+        QCOMPARE(results(), QStringList("a.pdf"));
     }
 
     // On a memory card they are one file, so the result must not lie beside the other one.

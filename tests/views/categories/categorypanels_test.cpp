@@ -24,6 +24,7 @@
 #include "views/categories/editabletags.h"
 #include "views/categories/infocategorytreeview.h"
 #include "views/categories/infocategoryview.h"
+#include "widgets/diskanswer.h"
 
 #include <QListWidget>
 #include <QMessageBox>
@@ -416,15 +417,23 @@ private slots:
         db->copyImage(path, absent);
         db->moveTag(dog, db->addTag(-1, "Pets", 0, false, {}, {}));
         QVERIFY(QDir().mkpath(AppSettings::instance()->userDataFolder()));
-        QByteArray list;
-        QDataStream out(&list, QIODevice::WriteOnly);
-        const QString folder = QFileInfo(path).path();
-        out << true << quint32(4);
-        for (const QString &file : { path, folder + "/b.png", folder + "/gone.png", absent })
-            out << catalogSettings().toStoredPath(file) << QStringList("Animals|Dog") << QStringList("Pets|Dog")
-                << QStringList();
         const QString journal = AppSettings::instance()->userDataFolder() + "keywords-killed.dat";
-        QVERIFY(testing::writeFile(journal, list));
+        const auto writeJournal = [&](const QStringList &files) {
+            QByteArray list;
+            QDataStream out(&list, QIODevice::WriteOnly);
+            out << true << quint32(files.size());
+            for (const QString &file : files)
+                out << catalogSettings().toStoredPath(file) << QStringList("Animals|Dog") << QStringList("Pets|Dog")
+                    << QStringList();
+            return testing::writeFile(journal, list);
+        };
+        QVERIFY(writeJournal({ path }));
+        finishKeywordsInFiles(std::make_unique<QObject>().get()); // a window that is closed at once
+        QVERIFY(waitForReaders(5000));
+        QVERIFY(QFile::exists(journal));
+
+        const QString folder = QFileInfo(path).path();
+        QVERIFY(writeJournal({ path, folder + "/b.png", folder + "/gone.png", absent }));
         finishKeywordsInFiles(this);
         QTRY_COMPARE(XmpMetadata(path).values("lr.hierarchicalSubject"), QStringList("Pets|Dog"));
         MarkWriter::instance()->finish();

@@ -4,6 +4,7 @@
 #include "core/jobsettings.h"
 #include "core/mythumbsettings.h"
 #include "core/pathparts.h"
+#include "disk/sidefiles/companionfiles.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "image/loadfailure.h"
 #include "image/losses.h"
@@ -141,6 +142,9 @@ void ConvertThread::run()
     clock.start();
     naming
         = std::make_unique<OutputNaming>(settings, [this](const QString &path) { return askAboutOverwriting(path); });
+    CompanionFinder folders;
+    if (settings.delOrg)
+        listFolders(settings.inputs, folders);
     QThreadPool pool;
     pool.setMaxThreadCount(cores);
     // Enough to keep all busy; what waits here holds the metadata of its file.
@@ -168,6 +172,7 @@ void ConvertThread::run()
         ++writingItems;
     }
     moveDescriptions(resultsOfDeleted);
+    deleteSidecarsOf(resultsOfDeleted.keys(), folders, settings.useRecycleBin);
 }
 
 // Comics and a few documents are known to the front end's load alone.
@@ -676,6 +681,30 @@ bool deleteOriginal(const ConvertThread::ConvertedInput &original, bool useRecyc
     if (!useRecycleBin && MyFileAttribute(original.path).isReadOnly())
         return false;
     return FileOperation::deleteFile(original.path, useRecycleBin);
+}
+
+void listFolders(const QStringList &files, CompanionFinder &folders)
+{
+    for (const QString &file : files)
+        folders.find(folderOfPath(file), fileNameOfPath(file));
+}
+
+void deleteSidecarsOf(const QStringList &deleted, CompanionFinder &before, bool useRecycleBin)
+{
+    const QSet<QString> gone(deleted.begin(), deleted.end());
+    CompanionFinder now;
+    for (const QString &original : deleted) {
+        const QString folder = folderOfPath(original);
+        for (const QString &sidecar : before.leftSidecars(original, gone)) {
+            // "a.xmp" of "a.dng" may speak for the new "a.jpg" by now.
+            const auto needsIt = [&](const QString &name) {
+                return !sidecarOf(folder + name).path.compare(sidecar, Qt::CaseInsensitive);
+            };
+            const QStringList owners = now.namesakes(folder, fileNameOfPath(sidecar));
+            if (std::none_of(owners.begin(), owners.end(), needsIt) && QFileInfo::exists(sidecar))
+                FileOperation::deleteFile(sidecar, useRecycleBin);
+        }
+    }
 }
 
 #include "moc_convertthread.cpp"

@@ -12,6 +12,7 @@
 #include <QThread>
 #include <QWaitCondition>
 
+class CompanionFinder;
 class MemoryGate;
 struct ConvertPage;
 
@@ -124,3 +125,8 @@ Q_DECLARE_METATYPE(ConvertThread::MapInfo)
 // when it is write-protected and there is no trash to take it from again, and when somebody has changed it since it was
 // read.
 bool deleteOriginal(const ConvertThread::ConvertedInput &original, bool useRecycleBin);
+
+// Sidecars go with the last file that they belong to, which can only be told when all results are there. The folders
+// were listed before the first original was deleted.
+void listFolders(const QStringList &files, CompanionFinder &folders);
+void deleteSidecarsOf(const QStringList &deleted, CompanionFinder &before, bool useRecycleBin);

@@ -132,20 +132,10 @@ OutputNaming::Name OutputNaming::outputFileName(const Source &source)
     if (target.name.isEmpty())
         target.name = PathParts(input).baseName;
     makeFolder(target.folder, settings.delOrg);
-    keepEndingOfInput(source.format, input, target);
+    keepEndingOfInput(source, input, target);
     changeCase(settings.nameCase, target.name, target.extension);
     decide(source, input, target, name);
     return name;
-}
-
-// For the user, the JPEG file of "IMG_1.JPG" or "IMG_1.jpeg" is that photo, and no "IMG_1.jpg" beside it.
-void OutputNaming::keepEndingOfInput(int format, const QString &input, Target &target)
-{
-    const QString own = PathParts(input).extension;
-    const bool isOfFormat
-        = hasOneExtension(format) ? hasExtensionOf(input, format) : !own.compare(target.extension, Qt::CaseInsensitive);
-    if (isOfFormat && isNameOfInput(input, target.folder + target.name + '.' + own))
-        target.extension = own;
 }
 
 bool OutputNaming::isNameOfInput(const QString &input, const QString &path)
@@ -217,14 +207,28 @@ QString OutputNaming::numberedByFolder(QString name, const QString &folder)
     return name.replace(start, length, QString::number(++folderSequence[folder]).rightJustified(length, '0'));
 }
 
-// Whether all that the input has is in this result, so that the result may take its place.
-static bool replacesWholeInput(const OutputNaming::Source &source, const QString &input)
+// What the input has besides the picture of this result, of Loss::Flag.
+static uint restOfInput(const OutputNaming::Source &source, const QString &input)
 {
-    uint guarded = Loss::guardedIn(source.info);
+    const auto restOf = [](const ZovFileInfo &file) {
+        return Loss::guardedIn(file) | (file.info.holds & ZOV_HOLDS_DOCUMENT ? uint(Loss::Document) : 0);
+    };
+    uint rest = restOf(source.info);
     // A glance at the file, which is enough for names, doesn't tell all that is in it.
-    if (ZovFileInfo read; (guarded & Loss::Unknown) && ZOV::readInfo(input, read) == ZOV_OK)
-        guarded = Loss::guardedIn(read);
-    return !(source.holdsAllPages ? guarded & ~uint(Loss::Pages) : guarded);
+    if (ZovFileInfo read; (rest & Loss::Unknown) && ZOV::readInfo(input, read) == ZOV_OK)
+        rest = restOf(read);
+    return source.holdsAllPages ? rest & ~uint(Loss::Pages) : rest;
+}
+
+// For the user, the JPEG file of "IMG_1.JPG" or "IMG_1.jpeg" is that photo, and no "IMG_1.jpg" beside it. But the
+// picture of a drawing "a.ai" is no drawing, though both are PDF files.
+void OutputNaming::keepEndingOfInput(const Source &source, const QString &input, Target &target)
+{
+    const QString own = PathParts(input).extension;
+    const bool isUsual = !own.compare(target.extension, Qt::CaseInsensitive);
+    if ((isUsual || (hasOneExtension(source.format) && hasExtensionOf(input, source.format)))
+        && isNameOfInput(input, target.folder + target.name + '.' + own) && (isUsual || !restOfInput(source, input)))
+        target.extension = own;
 }
 
 void OutputNaming::decide(const Source &source, const QString &input, const Target &target, Name &name)
@@ -238,7 +242,7 @@ void OutputNaming::decide(const Source &source, const QString &input, const Targ
     if (hasItsName && name.path != wanted)
         name.newCase = fileNameOfPath(wanted);
     const auto replaced = platform::WriteAs::thisFile(name.path);
-    name.sparesInput = onInput && !replacesWholeInput(source, input);
+    name.sparesInput = onInput && (restOfInput(source, input) & Loss::Guarded);
     const bool claimed = isClaimed(name.path, source.inputIndex) || name.sparesInput;
     const bool freed = onInput && settings.delOrg && !claimed && overwrite != ConvertSettings::Skip;
     if (freed)

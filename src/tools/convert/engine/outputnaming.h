@@ -60,7 +60,7 @@ private:
     QString inputRoot() const;
     QString outputFolder(const QString &inputFolder) const;
     void fillFromTemplate(const Source &source, const QString &input, Target &target);
-    void keepEndingOfInput(int format, const QString &input, Target &target);
+    void keepEndingOfInput(const Source &source, const QString &input, Target &target);
     bool isNameOfInput(const QString &input, const QString &path);
     QString numberedByFolder(QString name, const QString &folder);
     void decide(const Source &source, const QString &input, const Target &target, Name &name);
