@@ -13,7 +13,8 @@ static constexpr int lastOfDarktable = 5;
 
 static int labelOfText(const QString &text, const MetadataUpdateOptions &options)
 {
-    for (int label = 1; label < options.colorLabels.size(); ++label) {
+    // A list that the user has ended with a comma has an empty text, too.
+    for (int label = 1; !text.isEmpty() && label < options.colorLabels.size(); ++label) {
         if (options.colorLabels[label].readValues.contains(text))
             return label;
     }

@@ -428,6 +428,7 @@ private slots:
                     writeXmpToFile(photo, packetOf(c.inSidecar ? "<xmp:Label>Yellow</xmp:Label>" : c.properties)), 0);
                 QVERIFY(!c.inSidecar || testing::writeFile(sidecar, packetOf(c.properties)));
                 options().updateSidecar = withSidecars && c.inSidecar;
+                options().colorLabels[6].readValues.append(QString()); // "Orange, 6," in the settings
                 const auto shown = [&] { return colorLabelOf(XmpMetadata(readMetadata(photo).blocks), options()); };
                 const QByteArray where = c.properties + " > " + QByteArray::number(c.newLabel);
                 QVERIFY2(shown() == c.label, where);

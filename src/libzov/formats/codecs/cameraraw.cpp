@@ -106,7 +106,7 @@ int readUnknownCamera(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     const ZovStreamPtr picture(zovOpenMemoryStream(bytes.data(), bytes.size()));
     if (!picture)
         return ZOV_NO_MEMORY;
-    if (bytes.data()[1] != 0xD8)
+    if (ByteReader(bytes.data(), bytes.size()).match("\xFF\x0A"))
         return readJpegXlPreview(picture.get(), ctx, preview);
     return readJpegPreview(picture.get(), ctx, previewName, preview.width, preview.height, 8);
 }
