@@ -695,12 +695,13 @@ void deleteSidecarsOf(const QStringList &deleted, CompanionFinder &before, bool 
     CompanionFinder now;
     for (const QString &original : deleted) {
         const PathParts file(original);
+        const QStringList left = before.leftSidecars(original, gone);
         // Only what was read as a part of the original goes with it. The results lack what stands in other side files,
         // and of two sidecars in one.
-        const QString sidecar = sidecarOf(original).path;
         const bool isOnlyOne = before.find(file.folder, file.baseName + ".xmp").isEmpty()
             || before.find(file.folder, file.fileName() + ".xmp").isEmpty();
-        if (!isOnlyOne || !before.leftSidecars(original, gone).contains(sidecar))
+        const QString sidecar = isOnlyOne && !left.isEmpty() ? sidecarOf(original).path : QString();
+        if (!left.contains(sidecar))
             continue;
         // "a.xmp" of "a.dng" may speak for the new "a.jpg" by now.
         const auto needsIt = [&](const QString &name) {
