@@ -259,6 +259,19 @@ private slots:
             QCOMPARE(result.contains(preview), !changes);
             QCOMPARE(result.contains(preview.toBase64()), !changes);
         }
+
+        // Beside the result that takes the place of its original
+        const QByteArray sidecar = readEmbeddedMetadata(settings.inputs[0]).blockData(ZOV_BLOCK_XMP);
+        settings.folder.clear();
+        settings.delOrg = true;
+        for (const bool keepsMetadata : { true, false }) {
+            settings.keepMeta = keepsMetadata;
+            QVERIFY(writeWithPreviews(settings.inputs[0], quadrants(64, 48), preview));
+            QVERIFY(writeFile(at("in/photo.xmp"), sidecar));
+            run(1);
+            const QByteArray left = readFile(at("in/photo.xmp"));
+            QVERIFY(left.contains("Harbour") && !left.contains(preview.toBase64()));
+        }
     }
 
     // An icon file holds one picture in several sizes.
