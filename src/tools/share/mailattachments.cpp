@@ -123,7 +123,8 @@ static std::optional<QStringList> privateTags(const QString &file)
     QStringList names;
     for (const QByteArray &line : reply.split('\n')) {
         const int tab = line.indexOf('\t');
-        if (tab > 0 && line.mid(tab + 1, 10) != "0000:00:00")
+        const QByteArray value = line.mid(tab + 1).trimmed();
+        if (tab > 0 && !value.isEmpty() && !value.startsWith("0000:00:00"))
             names << QString::fromUtf8(line.left(tab));
     }
     names.removeDuplicates();
