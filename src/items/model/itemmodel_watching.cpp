@@ -74,10 +74,13 @@ static ItemModel::Items takeMarks(const QVector<QPair<ItemData *, CatalogEntry>>
     ItemModel::Items marked;
     CatalogPathFilter filter;
     for (auto [item, entry] : entries) {
-        // The catalog reads no files on memory cards, so a mark that it lacks there may be the file's.
-        if (!filter.isAllowed(item->folderPath())) {
-            entry.rating = entry.rating ? entry.rating : item->rating();
-            entry.colorLabel = entry.colorLabel ? entry.colorLabel : item->colorLabel();
+        // The catalog reads no files on memory cards, so a mark that it lacks there may be the file's. Only such a mark
+        // is worth the question, for which the GUI thread waits.
+        const int rating = entry.rating ? entry.rating : item->rating();
+        const int label = entry.colorLabel ? entry.colorLabel : item->colorLabel();
+        if ((rating != entry.rating || label != entry.colorLabel) && !filter.isAllowed(item->folderPath())) {
+            entry.rating = rating;
+            entry.colorLabel = label;
         }
         if (item->takeCatalogMarks(entry, withCategories.contains(entry.imageId)))
             marked.append(item);
@@ -377,13 +380,11 @@ void ItemModel::dropMissingFiles()
     announceRemovedFiles(missing);
 
     stopLoading();
+    const QHash<QString, CatalogEntry> rows = CDB::instance()->getImages(paths);
     QVector<QPair<ItemData *, CatalogEntry>> entries;
     for (ItemData *item : qAsConst(all)) {
-        CatalogEntry entry;
-        entry.imageId
-            = CDB::instance()->getRatingColorTag(item->filePath(), entry.rating, entry.colorLabel, entry.tagged);
-        if (entry.imageId > 0)
-            entries.append({ item, entry });
+        if (const auto row = rows.constFind(item->filePath()); row != rows.constEnd())
+            entries.append({ item, *row });
     }
     announceMarks(takeMarks(entries));
     restartLoading();

@@ -531,7 +531,8 @@ private slots:
         }
     }
 
-    // "a.xmp" stays where it speaks for a new or another picture, and is deleted with the last one.
+    // "a.xmp" stays where it speaks for a new or another picture, and is deleted with the last one. What the results
+    // haven't got from a side file stays there.
     void sidecarsGoWithTheirOriginals()
     {
         const auto packet = [](const QByteArray &extension) {
@@ -545,8 +546,10 @@ private slots:
             QString folder;
             QStringList left;
         } cases[] = {
-            { QString(), { "free.jpg", "free.xmp", "kept.jpg", "kept.tif", "kept.xmp", "named.jpg", "own.jpg" } },
-            { at("out"), { "kept.tif", "kept.xmp" } },
+            { QString(),
+                { "free.jpg", "free.xmp", "kept.jpg", "kept.tif", "kept.xmp", "named.jpg", "own.jpg", "own.png.json",
+                    "two.jpg", "two.png.xmp", "two.xmp" } },
+            { at("out"), { "kept.tif", "kept.xmp", "own.png.json", "two.png.xmp", "two.xmp" } },
         };
         CompanionFiles::instance()->setRules(CompanionFiles::defaultRules());
         settings.delOrg = true;
@@ -555,7 +558,8 @@ private slots:
                 QVERIFY(QDir().mkpath(at("s")) && writePages(at("s/kept.tif"), 1));
                 settings.folder = c.folder;
                 settings.inputs.clear();
-                for (const char *name : { "own", "free", "kept", "named" }) {
+                QVERIFY(writeFile(at("s/own.png.json"), "{}") && writeFile(at("s/two.png.xmp"), packet("")));
+                for (const char *name : { "own", "free", "kept", "named", "two" }) {
                     settings.inputs.append(at(QString("s/%1.png").arg(name)));
                     const QString sidecar = at("s/") + name + (qstrcmp(name, "own") ? ".xmp" : ".png.xmp");
                     QVERIFY(writeFile(settings.inputs.last(), photo)

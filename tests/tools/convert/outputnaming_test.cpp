@@ -211,6 +211,8 @@ private slots:
         info.setPlainImage(40, 30, settings.format, ZOV_HOLDS_NO_MORE | ZOV_HOLDS_DOCUMENT);
         setInputs({ "a.ai" });
         QCOMPARE(results(), QStringList("a.pdf"));
+        QVERIFY(make({ "a.pdf" })); // may have nothing to do with it
+        QCOMPARE(results(), QStringList("a_1.pdf"));
     }
 
     // On a memory card they are one file, so the result must not lie beside the other one.

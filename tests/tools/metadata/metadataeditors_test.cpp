@@ -812,6 +812,15 @@ private slots:
         });
         QCOMPARE(DescriptionFile().description(photo), "Remark");
         QCOMPARE(messages, QStringList());
+
+        // The photo behind it has a place for the comment.
+        makePhotos(2);
+        QVERIFY(QFile::remove(folder + "1.jpg"));
+        run<DlgComment>({ 0, 1 }, [](DlgComment *dialog) {
+            QTest::keyClicks(dialog->findChild<QPlainTextEdit *>("teDescription"), "All");
+            dialog->findChild<QPushButton *>("pbWriteAll")->click();
+        });
+        QCOMPARE(ExifTool::instance()->tagValue(folder + "2.jpg", "Comment"), "AllRemark");
     }
 
     void iptcTemplateOfTheImport()

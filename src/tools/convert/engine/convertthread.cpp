@@ -694,16 +694,21 @@ void deleteSidecarsOf(const QStringList &deleted, CompanionFinder &before, bool 
     const QSet<QString> gone(deleted.begin(), deleted.end());
     CompanionFinder now;
     for (const QString &original : deleted) {
-        const QString folder = folderOfPath(original);
-        for (const QString &sidecar : before.leftSidecars(original, gone)) {
-            // "a.xmp" of "a.dng" may speak for the new "a.jpg" by now.
-            const auto needsIt = [&](const QString &name) {
-                return !sidecarOf(folder + name).path.compare(sidecar, Qt::CaseInsensitive);
-            };
-            const QStringList owners = now.namesakes(folder, fileNameOfPath(sidecar));
-            if (std::none_of(owners.begin(), owners.end(), needsIt) && QFileInfo::exists(sidecar))
-                FileOperation::deleteFile(sidecar, useRecycleBin);
-        }
+        const PathParts file(original);
+        // Only what was read as a part of the original goes with it. The results lack what stands in other side files,
+        // and of two sidecars in one.
+        const QString sidecar = sidecarOf(original).path;
+        const bool isOnlyOne = before.find(file.folder, file.baseName + ".xmp").isEmpty()
+            || before.find(file.folder, file.fileName() + ".xmp").isEmpty();
+        if (!isOnlyOne || !before.leftSidecars(original, gone).contains(sidecar))
+            continue;
+        // "a.xmp" of "a.dng" may speak for the new "a.jpg" by now.
+        const auto needsIt = [&](const QString &name) {
+            return !sidecarOf(file.folder + name).path.compare(sidecar, Qt::CaseInsensitive);
+        };
+        const QStringList owners = now.namesakes(file.folder, fileNameOfPath(sidecar));
+        if (std::none_of(owners.begin(), owners.end(), needsIt))
+            FileOperation::deleteFile(sidecar, useRecycleBin);
     }
 }
 

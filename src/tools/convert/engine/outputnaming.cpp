@@ -21,6 +21,7 @@ constexpr int pictureTypes[] = { ZOV_RGB, ZOV_GREY, ZOV_COLORS, ZOV_BINARY };
 
 struct OutputNaming::Target {
     QString folder, name, extension;
+    bool isBesideInput = false; // "a.tif" of an "a.tiff" that has more than this result
 
     QString path() const { return folder + name + '.' + extension; }
 };
@@ -226,8 +227,11 @@ void OutputNaming::keepEndingOfInput(const Source &source, const QString &input,
 {
     const QString own = PathParts(input).extension;
     const bool isUsual = !own.compare(target.extension, Qt::CaseInsensitive);
-    if ((isUsual || (hasOneExtension(source.format) && hasExtensionOf(input, source.format)))
-        && isNameOfInput(input, target.folder + target.name + '.' + own) && (isUsual || !restOfInput(source, input)))
+    if ((!isUsual && !(hasOneExtension(source.format) && hasExtensionOf(input, source.format)))
+        || !isNameOfInput(input, target.folder + target.name + '.' + own))
+        return;
+    target.isBesideInput = !isUsual && restOfInput(source, input);
+    if (!target.isBesideInput)
         target.extension = own;
 }
 
@@ -244,13 +248,15 @@ void OutputNaming::decide(const Source &source, const QString &input, const Targ
     const auto replaced = platform::WriteAs::thisFile(name.path);
     name.sparesInput = onInput && (restOfInput(source, input) & Loss::Guarded);
     const bool claimed = isClaimed(name.path, source.inputIndex) || name.sparesInput;
+    name.sparesInput |= target.isBesideInput;
     const bool freed = onInput && settings.delOrg && !claimed && overwrite != ConvertSettings::Skip;
     if (freed)
         name.as = replaced;
 
     if (claimed || (!existing.isEmpty() && !freed)) {
-        // Nobody who says "Replace" means a camera's "IMG_1.JPG" by the "IMG_1.jpg" of his raw photos.
-        const bool isMeant = onInput || name.path == wanted;
+        // Nobody who says "Replace" means a camera's "IMG_1.JPG" by the "IMG_1.jpg" of his raw photos, nor another
+        // "a.tif" by the "a.tiff" that he converts.
+        const bool isMeant = onInput || (name.path == wanted && !target.isBesideInput);
         int answer = overwrite == ConvertSettings::Replace ? (isMeant ? Yes : AnotherName)
             : overwrite == ConvertSettings::Rename         ? AnotherName
                                                            : No;

@@ -113,7 +113,10 @@ void DlgComment::write(bool all)
     const ItemSelection &files = ui->photo->files();
     auto *model = qobject_cast<ItemModel *>(files.model());
     const QString description = textOf(ui->cbDescription, ui->teDescription);
-    const QString comment = textOf(ui->cbComment, ui->teComment);
+    // The others may have a place for a comment where the shown file has none.
+    const bool forOthers
+        = all && ui->cbUseSame->isChecked() && ui->cbComment->isChecked() && !ui->cbComment->isEnabled();
+    const QString comment = forOthers ? description : textOf(ui->cbComment, ui->teComment);
     const bool alsoXmp = MyThumbSettings::instance()->metadataOptions.xmpComment;
     const QPointer<DlgComment> alive = this;
     written = true;
