@@ -129,6 +129,8 @@ public:
 
     // By file name; with subfolders, by path.
     QHash<QString, CatalogEntry> getFolderImages(const QString &folder, bool withSubfolders);
+    // By path, of those files that have a row.
+    QHash<QString, CatalogEntry> getImages(const QStringList &paths);
 
     // These two add a file that has no row yet, and answer its id.
     int setRating(const QString &path, int rating, qint64 size, const QDateTime &modified);

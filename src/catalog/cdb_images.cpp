@@ -9,6 +9,10 @@
 #include "core/calendarfields.h"
 #include "core/catalogsettings.h"
 
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
+
 #define BY_FOLDER_AND_NAME " WHERE FolderID=(SELECT FolderID FROM Folders WHERE Pathname=?) AND Filename=?"
 #define ENTRY_COLUMNS "SELECT Images.ImageID, Size, ModifiedDate, Rating, Color, " IS_TAGGED
 
@@ -309,6 +313,26 @@ QHash<QString, CatalogEntry> CDB::getFolderImages(const QString &folder, bool wi
     else
         query(ENTRY_COLUMNS ", Filename FROM Folders CROSS JOIN Images USING (FolderID) WHERE Pathname=?", { key },
             collect);
+    return entries;
+}
+
+QHash<QString, CatalogEntry> CDB::getImages(const QStringList &paths)
+{
+    QHash<QString, QStringList> namesByFolder;
+    for (const QString &path : paths) {
+        const Place place = placeOf(path);
+        namesByFolder[place.folder].append(place.name);
+    }
+    QJsonObject places;
+    for (auto folder = namesByFolder.cbegin(); folder != namesByFolder.cend(); ++folder)
+        places.insert(folder.key(), QJsonArray::fromStringList(*folder));
+    QHash<QString, CatalogEntry> entries;
+    const CatalogSettings &settings = catalogSettings();
+    query(ENTRY_COLUMNS ", Pathname || Filename FROM json_each(?) AS Place CROSS JOIN Folders ON Pathname=Place.key "
+                        "CROSS JOIN json_each(Place.value) AS Name "
+                        "CROSS JOIN Images ON Images.FolderID=Folders.FolderID AND Filename=Name.value",
+        { QJsonDocument(places).toJson(QJsonDocument::Compact) },
+        [&](const SqlRow &row) { entries.insert(settings.fromStoredPath(row.text(6)), collectEntry(row)); });
     return entries;
 }
 

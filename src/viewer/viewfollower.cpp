@@ -66,7 +66,9 @@ void ViewFollower::noteFile(const Bitmap &pixels)
     closeNotice();
     inFile = pixels;
     tried = {};
-    isOutdated = false;
+    isOutdated = outdatedLoad == window->view()->fileName();
+    if (!window->view()->isLoading()) // else this is its preview
+        outdatedLoad.clear();
     if (window->bitmapView()->fileInfo().info.flags & ZOV_INFO_DAMAGED)
         showNotice(tr("\"%1\" is damaged. You see what can be read of it."));
     scheduleCheck(); // begins to watch once the user has stopped paging
@@ -80,7 +82,9 @@ void ViewFollower::scheduleCheck()
 
 void ViewFollower::readAnew()
 {
+    loader.stop();
     isOutdated = true;
+    outdatedLoad = window->view()->isLoading() ? window->view()->fileName() : QString();
     tried = {};
     scheduleCheck();
 }

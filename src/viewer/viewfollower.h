@@ -29,6 +29,7 @@ public:
     void scheduleCheck();
     // The file is to be read with other options, when the window is in front. A picture with edits stays.
     void readAnew();
+    bool willReadAnew() const { return isOutdated; }
     // Now, before the picture is edited or saved: what is turned must not be turned twice.
     void catchUp();
 
@@ -44,5 +45,6 @@ private:
     Bitmap inFile;
     FileVersion tried; // it could not be read, or the user knows of it
     bool isOutdated = false; // although the file is as it was
+    QString outdatedLoad;    // the file that was still loading when the options changed
     QPointer<QWidget> notice;
 };

@@ -176,6 +176,20 @@ private slots:
         QCOMPARE(f.ratingOf("/p/b"), 5);
     }
 
+    void manyFilesAtOnce()
+    {
+        const CatalogFixture f;
+        catalogSettings().basePath = "/b/";
+        const QStringList paths{ "/a.jpg", "/Bob's \"new\"/\\a'.jpg", "/Bob's \"new\"/\u65e5 100%\n.jpg", "/b/a.jpg" };
+        for (int i = 0; i < paths.size(); ++i)
+            f.rate(paths[i], i + 1);
+        f.rate("/b/other.jpg", 5);
+        const QHash<QString, CatalogEntry> rows = f.db->getImages(paths + QStringList{ "/b/none.jpg", "/none/a.jpg" });
+        QCOMPARE(rows.size(), paths.size());
+        for (int i = 0; i < paths.size(); ++i)
+            QCOMPARE(rows.value(paths[i]).rating, i + 1);
+    }
+
     void copyAndMoveFiles()
     {
         const CatalogFixture f;

@@ -60,6 +60,27 @@ private slots:
         QCOMPARE(f.user.seen, QStringList());
     }
 
+    void optionsReachAPictureOnItsWay()
+    {
+        ViewerFixture f;
+        f.window->show();
+        QVERIFY(writeJpeg(f.path("turned.jpg"), noise(3000, 2000), 6));
+        QVERIFY(f.window->open(f.path("turned.jpg")));
+        QVERIFY(f.window->view()->isLoading());
+        const QScopedValueRollback<bool> option(LoadOptions::instance()->useEXIFRotation, false);
+        f.window->onLoadOptionsChanged();
+        QTRY_COMPARE(f.shownSize(), QSize(3000, 2000));
+
+        // The user pages on before it is read anew, and comes back.
+        f.window->files()->completeList();
+        LoadOptions::instance()->useEXIFRotation = true;
+        f.window->onLoadOptionsChanged();
+        QVERIFY(f.window->files()->goTo(ItemSelectionModel::PreviousFile));
+        QCOMPARE(f.shownName(), "c.png");
+        QVERIFY(f.window->files()->goTo(ItemSelectionModel::NextFile));
+        QTRY_COMPARE(f.shownSize(), QSize(2000, 3000));
+    }
+
     void theNoticeGoesWithItsFile()
     {
         ViewerFixture f;

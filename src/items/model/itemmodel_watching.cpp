@@ -380,13 +380,11 @@ void ItemModel::dropMissingFiles()
     announceRemovedFiles(missing);
 
     stopLoading();
+    const QHash<QString, CatalogEntry> rows = CDB::instance()->getImages(paths);
     QVector<QPair<ItemData *, CatalogEntry>> entries;
     for (ItemData *item : qAsConst(all)) {
-        CatalogEntry entry;
-        entry.imageId
-            = CDB::instance()->getRatingColorTag(item->filePath(), entry.rating, entry.colorLabel, entry.tagged);
-        if (entry.imageId > 0)
-            entries.append({ item, entry });
+        if (const auto row = rows.constFind(item->filePath()); row != rows.constEnd())
+            entries.append({ item, *row });
     }
     announceMarks(takeMarks(entries));
     restartLoading();

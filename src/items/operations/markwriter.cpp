@@ -49,6 +49,7 @@ void MarkWriter::add(const QString &path, const Job &job)
     const QMutexLocker locker(&mutex);
     if (const auto same = waiting.find(path); same != waiting.end()) {
         mergeMarks(same->marks, job.marks);
+        same->options.exportKeywords |= job.options.exportKeywords; // which the user may have asked for just once
         same->journals += job.journals;
         return;
     }

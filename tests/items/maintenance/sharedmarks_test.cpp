@@ -322,7 +322,8 @@ private slots:
     // As F5 does. Another process has the same catalog.
     void aRefreshShowsWhatOthersHaveGiven()
     {
-        ItemModel model;
+        ItemModel model, found;
+        found.setFileList({ photo }, "Found");
         model.openFolder(folder());
         model.setThumbnailsEnabled(true);
         model.startLoading();
@@ -330,9 +331,11 @@ private slots:
         QTRY_VERIFY(item->isLoaded(true));
         f->db->setRatingById(item->imageId(), 3);
         f->db->assignTagRaw(item->imageId(), category("Pets"));
-        model.checkContentOfCurrent();
-        QCOMPARE(item->rating(), 3);
-        QVERIFY(item->hasCatalogCategories());
+        for (ItemModel *list : { &model, &found }) {
+            list->checkContentOfCurrent();
+            QCOMPARE(list->itemAt(0)->rating(), 3);
+            QVERIFY(list->itemAt(0)->hasCatalogCategories());
+        }
 
         f->db->setRatingById(item->imageId(), 0);
         writeSidecar("4");
@@ -391,6 +394,27 @@ private slots:
         const XmpMetadata sidecar(folder() + "a.xmp");
         QCOMPARE(
             sidecar.value("xmp.Rating") + sidecar.value("xmp.Label") + sidecar.value("dc.subject"), "-1ApprovedPets");
+    }
+
+    // The user may want this keyword in the file, though the settings keep keywords out.
+    void keywordsMeetARatingThatWaits()
+    {
+        const QString first = folder() + "first.jpg";
+        QVERIFY(QFile::copy(photo, first));
+        MetadataUpdateOptions withKeywords = options();
+        withKeywords.exportKeywords = true;
+        const int id = f->rate(photo, 3);
+        const MarkWriter::Job rating{ id, { { "xmp.Rating", 3 } }, options(), {} };
+        const MarkWriter::Job keyword{ id, { { addedKeywordsKey, "A" } }, withKeywords, {} };
+        MarkWriter *writer = MarkWriter::instance();
+        {
+            const auto lock = f->db->lock(); // the writer stops behind the first file
+            writer->add(first, { f->rate(first, 1), { { "xmp.Rating", 1 } }, options(), {} });
+            for (const MarkWriter::Job &job : { rating, keyword, rating })
+                writer->add(photo, job);
+        }
+        writer->finish();
+        QCOMPARE(inFile(), "3//A/A/");
     }
 
     void whatCanTakeNoMarksIsNoFailure()

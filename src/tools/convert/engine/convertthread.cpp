@@ -388,6 +388,12 @@ int ConvertThread::loadPage(const ConvertItem &item, int page, ConvertPage *resu
     return ZOV_OK;
 }
 
+static bool changesPixels(const ConvertSettings &settings)
+{
+    return std::any_of(settings.actions.begin(), settings.actions.end(),
+        [](const ProcessEntry &step) { return step.process->category != ProcessBase::Metadata; });
+}
+
 // Whether the result may take the place of its original. One that lacks a step is better than none, but no more.
 bool ConvertThread::applySteps(const ConvertItem &item, ConvertPage &page)
 {
@@ -408,8 +414,7 @@ bool ConvertThread::applySteps(const ConvertItem &item, ConvertPage &page)
     }
     if (stopped)
         return false;
-    if (std::any_of(settings.actions.begin(), settings.actions.end(),
-            [](const ProcessEntry &step) { return step.process->category != ProcessBase::Metadata; }))
+    if (changesPixels(settings))
         forgetOldPreviews(&page.bitmap.metadata);
     page.output = page.bitmap;
     if (!settings.keepMeta) {
@@ -603,8 +608,11 @@ void ConvertThread::finishInput(const ConvertItem &item)
     // "a.xmp" may speak for "a.png", too, or for that alone once its original has gone.
     const auto lookAtSidecars = qScopeGuard([&] {
         for (const QString &result : qAsConst(item.input->results)) {
-            if (!platform::samePath(result, path) && sidecarOf(result).exists()
-                && !letSidecarFollow(result, readEmbeddedMetadata(result).blocks))
+            if (platform::samePath(result, path) || !sidecarOf(result).exists())
+                continue;
+            const bool hasOldPreviews = changesPixels(settings) && !QFileInfo::exists(path);
+            if (!letSidecarFollow(result, readEmbeddedMetadata(result).blocks)
+                || (hasOldPreviews && !changePlacesInSidecar(result, forgetOldPreviews)))
                 emit info(reportIndex(item.input->index), result, tr("The XMP sidecar could not be changed"));
         }
     });
