@@ -181,4 +181,6 @@ void LoadOptions::prepareLoadParams(
     record->rawHeight = yuv ? YUVHeight : RAWHeight;
     record->rawOffset = yuv ? YUVOffset : RAWOffset;
     LoadParams::setRawMode(path, viewing ? RAWViewingFlag : RAWFlag, record);
+    if (viewing)
+        record->flags |= ZOV_LOAD_RAW_PREVIEW; // where nothing else can be shown
 }

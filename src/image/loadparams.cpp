@@ -89,8 +89,10 @@ void LoadParams::setRawMode(const QString &path, int rawMode, ZOV_LOAD_PARAMS *r
     if (rawMode == LoadOptions::RawFullSize) {
         record->rawFullSize = 1;
     } else if (isCameraRawFile(path)) {
-        record->flags |= ZOV_LOAD_RAW_PREVIEW | ZOV_LOAD_REDUCED;
-        if (rawMode == LoadOptions::RawEmbeddedPreview)
+        record->flags |= ZOV_LOAD_REDUCED;
+        if (rawMode == LoadOptions::RawEmbeddedPreview) {
+            record->flags |= ZOV_LOAD_RAW_PREVIEW;
             record->useEmbeddedThumb = 1;
+        }
     }
 }

@@ -17,6 +17,7 @@
 #include "items/operations/itemprocess.h"
 #include "items/operations/markwriter.h"
 #include "libzov/core/resultlook.h"
+#include "metadata/xmp/xmppackets.h"
 #include "tools/transfer/dlgexport.h"
 #include "viewer/abstractviewwindow.h"
 #include "viewer/mysaveprocess.h"
@@ -470,6 +471,12 @@ bool ViewSaver::confirmWrite(const Bitmap &bitmap, const Target &target)
             || DlgWriteSettings::execForFormat(target.format, &LoadOptions::instance()->saveSettings, window));
 }
 
+// Not those of the shown file
+bool ViewSaver::hasNewPixels(const Bitmap &bitmap) const
+{
+    return bitmap != window->bitmapView()->bitmap() || window->edits()->hasNewPixels();
+}
+
 // Without a source the target keeps its own attributes.
 int ViewSaver::runSaveProcess(const QString &path, const platform::WriteAs &as, const Bitmap &bitmap,
     const ZOV_SAVE_PARAMS &params, const QString &source)
@@ -481,7 +488,7 @@ int ViewSaver::runSaveProcess(const QString &path, const platform::WriteAs &as, 
     MyBitmapView *view = window->bitmapView();
     process.isLaterPage
         = !process.sourcePath.isEmpty() && view->currentPage() > 0 && !view->metadataEdits().isCleaned();
-    process.hasNewPixels = bitmap != view->bitmap() || window->edits()->hasNewPixels();
+    process.hasNewPixels = hasNewPixels(bitmap);
     ItemModel *model = window->files()->model();
     ItemModelManager::instance()->stopAll(model);
     execThreadWithProgress(&process, window, tr("Saving image..."));
@@ -536,11 +543,14 @@ bool ViewSaver::write(const Bitmap &bitmap, const Target &target, const QString 
     }
     replaced->forgetReplaced();
     writtenWithLoss = Loss::of(original, nullptr, params) & Loss::Quality;
+    bool sidecarFollows
+        = !replaced->exists || !hasNewPixels(bitmap) || changePlacesInSidecar(target.path, forgetOldPreviews);
     if (target.path == window->currentFilename()) {
         window->files()->noteVersion();
-        if (!letSidecarFollow(target.path, bitmap.metadata(), window->bitmapView()->metadataEdits()))
-            showMessage(window, tr("Save"), tr("The XMP sidecar could not be changed") + "\n\n" + target.path);
+        sidecarFollows &= letSidecarFollow(target.path, bitmap.metadata(), window->bitmapView()->metadataEdits());
     }
+    if (!sidecarFollows)
+        showMessage(window, tr("Save"), tr("The XMP sidecar could not be changed") + "\n\n" + target.path);
     if (target.formatChosen)
         ViewSettings::instance()->defaultFormat = zovGetFormatName(target.format);
     emit window->fileChanged(target.path);

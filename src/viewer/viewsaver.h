@@ -60,6 +60,7 @@ private:
     // What must not or shall not replace the file is proposed a name beside it.
     Target chooseTarget(const Bitmap &bitmap, bool asCopy, bool besideFile);
     bool confirmWrite(const Bitmap &bitmap, const Target &target);
+    bool hasNewPixels(const Bitmap &bitmap) const;
     int runSaveProcess(const QString &path, const platform::WriteAs &as, const Bitmap &bitmap,
         const ZOV_SAVE_PARAMS &params, const QString &source);
     bool write(const Bitmap &bitmap, const Target &target, const QString &source);

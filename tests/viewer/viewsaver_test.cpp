@@ -133,6 +133,32 @@ private slots:
         }
     }
 
+    void previewsOfOldPixelsGoFromSidecars()
+    {
+        ViewerFixture f;
+        AppSettings::instance()->showAgain = ~0u;
+        const QByteArray preview = encoded(noise(20, 20), "JPG");
+        QVERIFY(writeWithPreviews(f.path("photo.jpg"), quadrants(64, 48), preview));
+        const QByteArray sidecar = readEmbeddedMetadata(f.path("photo.jpg")).blockData(ZOV_BLOCK_XMP);
+        for (const char *name : { "photo.jpg", "copy.jpg" }) {
+            QVERIFY(writeJpeg(f.path(name), quadrants(64, 48)));
+            QVERIFY(writeFile(f.path(name) + ".xmp", sidecar));
+        }
+        QVERIFY(f.open("photo.jpg"));
+        for (const bool changes : { false, true }) {
+            if (changes)
+                f.window->onRotate90();
+            f.user.answers = QStringList{ f.path("copy.jpg"), "Yes" };
+            f.window->onSaveCopy();
+            QVERIFY(f.window->save());
+            for (const char *name : { "photo.jpg", "copy.jpg" }) {
+                const QByteArray left = readFile(f.path(name) + ".xmp");
+                QCOMPARE(left == sidecar, !changes);
+                QVERIFY(left.contains("Harbour") && left.contains(preview.toBase64()) != changes);
+            }
+        }
+    }
+
     void saveAsMovesOnAndACopyDoesNot()
     {
         ViewerFixture f;

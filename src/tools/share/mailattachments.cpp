@@ -78,8 +78,15 @@ static bool writeCleanedByExifTool(const QString &file, const QString &copy)
         return false;
     // An iPhone's photo has two profiles, of which a copy would only get the wrong one back.
     const QString keepProfiles = "--ICC_Profile:all";
-    QStringList arguments = { "-overwrite_original", "-all=", "--PNG-pHYs:all", keepProfiles,
-        "-CommonIFD0=", "-IFD0:DocumentName=", "-IFD0:PageName=", "-IFD0:HostComputer=", "-IFD0:TargetPrinter=" };
+    QStringList arguments = { "-overwrite_original", "-all=", "--PNG-pHYs:all", keepProfiles, "-CommonIFD0=" };
+    // The first directory of a TIFF or DNG file also says how to read its pixels, so it can't go as a whole.
+    for (const char *tag : { "DocumentName", "PageName", "HostComputer", "TargetPrinter", "OwnerName", "UserComment",
+             "ImageHistory", "ImageNumber", "ImageUniqueID", "SecurityClassification", "DateTimeOriginal", "CreateDate",
+             "TimeCodes", "SerialNumber", "LensSerialNumber", "CameraSerialNumber", "CameraLabel", "ReelName",
+             "OriginalRawFileName", "OriginalRawFileData", "OriginalRawFileDigest", "RawDataUniqueID", "SEMInfo",
+             "GDALMetadata", "GeoTiffDirectory", "GeoTiffDoubleParams", "GeoTiffAsciiParams", "PixelScale",
+             "ModelTiePoint", "ModelTransform", "IntergraphMatrix" })
+        arguments << QString("-IFD0:%1=").arg(tag);
     // The dates of a film can't be deleted. Their count of seconds begins in 1904, and 0 means that there is none.
     for (const char *date :
         { "CreateDate", "ModifyDate", "TrackCreateDate", "TrackModifyDate", "MediaCreateDate", "MediaModifyDate" })
@@ -101,10 +108,11 @@ static bool writeCleanedByExifTool(const QString &file, const QString &copy)
 // What tells of place, time or people, in any format. Nothing when nobody can say.
 static std::optional<QStringList> privateTags(const QString &file)
 {
-    QByteArrayList command = { "-t", "-a", "-Title", "-Description", "-ImageDescription", "-Comment", "-Author",
-        "-Artist", "-Copyright", "-DocumentName", "-PageName", "-HostComputer", "-TargetPrinter", "-Make",
-        "-DateTimeOriginal", "-CreateDate", "-CreationDate", "-ModifyDate", "-GPS:all", "-*GPS*",
-        "-LocationInformation", "-LocationName", "-Keys:all", "-IPTC:all", "-XMP:all", "--XMPToolkit" };
+    QByteArrayList command
+        = { "-t", "-a", "-Title", "-Description", "-ImageDescription", "-Comment", "-Author", "-Artist", "-Copyright",
+              "-DocumentName", "-PageName", "-HostComputer", "-TargetPrinter", "-Make", "-OwnerName", "-*SerialNumber",
+              "-OriginalRawFileName", "-DateTimeOriginal", "-CreateDate", "-CreationDate", "-ModifyDate", "-GPS:all",
+              "-*GPS*", "-LocationInformation", "-LocationName", "-Keys:all", "-IPTC:all", "-XMP:all", "--XMPToolkit" };
     // They describe a phone's gain map or depth map, which stays.
     for (const char *group : { "HDRGainMap", "hdrgm", "apdi", "depthData", "depthBlurEffect", "portraitEffectsMatte",
              "semanticSegmentationMatte" })
@@ -115,7 +123,8 @@ static std::optional<QStringList> privateTags(const QString &file)
     QStringList names;
     for (const QByteArray &line : reply.split('\n')) {
         const int tab = line.indexOf('\t');
-        if (tab > 0 && line.mid(tab + 1, 10) != "0000:00:00")
+        const QByteArray value = line.mid(tab + 1).trimmed();
+        if (tab > 0 && !value.isEmpty() && !value.startsWith("0000:00:00"))
             names << QString::fromUtf8(line.left(tab));
     }
     names.removeDuplicates();

@@ -10,8 +10,10 @@
 #include "image/loadoptions.h"
 #include "image/losses.h"
 #include "image/pictureload.h"
+#include "image/sidecarplaces.h"
 #include "image/zovfrontend.h"
 #include "items/model/temporaryfilelist.h"
+#include "metadata/xmp/xmppackets.h"
 #include "platform/filecopy.h"
 #include "platform/paths.h"
 #include "tools/adjust/dlgpalette.h"
@@ -403,6 +405,10 @@ void DlgExport::onSave()
         return;
     }
     target->forgetReplaced();
+    if (isEdited && target->exists && !changePlacesInSidecar(target->path, forgetOldPreviews))
+        showMessage(this, tr("Save File"), tr("The XMP sidecar could not be changed") + "\n\n" + target->path);
+    if (!alive)
+        return;
     targetPath = target->isSource ? fileName : target->path;
     accept();
 }

@@ -314,7 +314,9 @@ private slots:
     void cameraRawComesAtHalfOrFullSize()
     {
         ZOV_LOAD_PARAMS params = loadParams();
-        params.flags |= ZOV_LOAD_REDUCED | ZOV_LOAD_RAW_PREVIEW;
+        params.flags |= ZOV_LOAD_REDUCED;
+        QCOMPARE(loaded(testing::dataPath("libzov/formats/mosaic.dng"), params).size(), QSize(120, 75));
+        params.flags |= ZOV_LOAD_RAW_PREVIEW;
         QCOMPARE(loaded(testing::dataPath("libzov/formats/mosaic.dng"), params).size(), QSize(120, 75));
         params.rawFullSize = 1;
         QCOMPARE(loaded(testing::dataPath("libzov/formats/mosaic.dng"), params).size(), QSize(240, 150));
@@ -411,11 +413,27 @@ private slots:
             QCOMPARE(QSize(info.width, info.height), c.recorded);
             QVERIFY((info.holds & ZOV_HOLDS_RAW) && (info.flags & ZOV_INFO_PREVIEW_ONLY));
             zovFreeFileInformation(&info);
-            // What asks for the picture itself must not get a stand-in.
-            params.rawFullSize = 1;
-            ZovScopedBitmap full;
-            QVERIFY2(zovLoadBitmap(QFile::encodeName(path), &full, &params, nullptr), c.name);
-            QCOMPARE(zovGetLastLoadMessage(), "This camera's raw data can't be read");
+            // What asks for the picture itself must not get a stand-in, in whatever size.
+            const struct {
+                uint32_t flags;
+                uint8_t fullSize;
+                bool isShown;
+            } loads[] = {
+                { ZOV_LOAD_RAW_PREVIEW | ZOV_LOAD_REDUCED, 0, true },
+                { ZOV_LOAD_RAW_PREVIEW, 1, true },
+                { ZOV_LOAD_REDUCED, 0, false },
+                { 0, 1, false },
+                { 0, 0, false },
+            };
+            for (const auto &load : loads) {
+                params = loadParams();
+                params.flags |= load.flags;
+                params.rawFullSize = load.fullSize;
+                ZovScopedBitmap other;
+                const int status = zovLoadBitmap(QFile::encodeName(path), &other, &params, nullptr);
+                QVERIFY2(load.isShown ? !status && other.width == 64 : status != ZOV_OK, c.name);
+                QCOMPARE(zovGetLastLoadMessage(), load.isShown ? "" : "This camera's raw data can't be read");
+            }
         }
     }
 

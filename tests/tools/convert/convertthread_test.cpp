@@ -2,6 +2,7 @@
 #include "disk/sidefiles/companionfiles.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "image/zovfrontend.h"
+#include "items/thumbnails/thumbnailmaker.h"
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmpmetadata.h"
@@ -16,6 +17,7 @@
 #include <QElapsedTimer>
 #include <QImageReader>
 #include <QProcess>
+#include <QScopedValueRollback>
 #include <QtEndian>
 
 #include <csignal>
@@ -259,6 +261,19 @@ private slots:
             QCOMPARE(result.contains(preview), !changes);
             QCOMPARE(result.contains(preview.toBase64()), !changes);
         }
+
+        // Beside the result that takes the place of its original
+        const QByteArray sidecar = readEmbeddedMetadata(settings.inputs[0]).blockData(ZOV_BLOCK_XMP);
+        settings.folder.clear();
+        settings.delOrg = true;
+        for (const bool keepsMetadata : { true, false }) {
+            settings.keepMeta = keepsMetadata;
+            QVERIFY(writeWithPreviews(settings.inputs[0], quadrants(64, 48), preview));
+            QVERIFY(writeFile(at("in/photo.xmp"), sidecar));
+            run(1);
+            const QByteArray left = readFile(at("in/photo.xmp"));
+            QVERIFY(left.contains("Harbour") && !left.contains(preview.toBase64()));
+        }
     }
 
     // An icon file holds one picture in several sizes.
@@ -334,19 +349,30 @@ private slots:
         }
     }
 
-    void unknownCamerasPhotoStays()
+    // The settings say how large a photo is developed. Where it can't be, it is still shown, and never converted.
+    void unknownCamerasPhotoIsShownAndStays()
     {
         const QByteArray preview = encoded(picture(64, 40, 1), "JPEG");
         QByteArray photo = "FUJIFILMCCD-RAW " + QByteArray(84, 0) + preview;
         qToBigEndian<quint32>(100, photo.data() + 84);
         qToBigEndian<quint32>(quint32(preview.size()), photo.data() + 88);
-        settings.inputs = QStringList{ at("in/photo.raf") };
-        QVERIFY(writeFile(settings.inputs.first(), photo));
+        const QString path = at("in/photo.raf");
+        settings.inputs = QStringList{ path };
+        QVERIFY(writeFile(path, photo));
         settings.delOrg = true;
-        const QStringList texts = run(1).texts;
-        QVERIFY2(texts.size() == 1 && texts.first().contains("This camera's raw data can't be read"),
-            qPrintable(texts.join('\n')));
-        QCOMPARE(readFile(settings.inputs.first()), photo);
+        for (const int size : { LoadOptions::RawHalfSize, LoadOptions::RawFullSize }) {
+            settings.loadOptions.RAWFlag = size;
+            const QStringList texts = run(1).texts;
+            QVERIFY2(texts.size() == 1 && texts.first().contains("This camera's raw data can't be read"),
+                qPrintable(texts.join('\n')));
+            QCOMPARE(readFile(path), photo);
+
+            const QScopedValueRollback<int> viewing(LoadOptions::instance()->RAWViewingFlag, size);
+            Bitmap shown;
+            QCOMPARE(shown.load(path, LoadParams::forViewer(path), nullptr), 0);
+            QCOMPARE(shown.size(), QSize(64, 40));
+            QCOMPARE(ZOV::thumbnailImage(path, 32, 32, makePreviewLoadParams(), nullptr).size(), QSize(32, 20));
+        }
     }
 
     void protectedOriginalStays()

@@ -122,11 +122,15 @@ private slots:
         } cases[] = {
             { "pages.tif", { "-GPSLatitude=1", "-XMP:Title=SECRET" }, nullptr },
             { "pages.tif", { "-DocumentName=SECRET", "-PageName=SECRET", "-HostComputer=SECRET" }, nullptr },
+            { "pages.tif",
+                { "-IFD0:CameraSerialNumber=SECRET", "-IFD0:OriginalRawFileName=SECRET", "-IFD0:OwnerName=SECRET" },
+                nullptr },
             { "a.png", { "-PNG:Title=SECRET", "-PNG:Comment=SECRET" }, nullptr },
             { "a.mp4", {}, nullptr },
             { "a.mkv", {}, nullptr },
             { "told.mkv", {}, "Title" },
-            { "raw.nef", { "-TargetPrinter=SECRET" }, "Target Printer" },
+            { "raw.nef", { "-TargetPrinter=SECRET", "-IFD0:CameraSerialNumber=SECRET" },
+                "Target Printer, Camera Serial Number" },
             { "a.pdf", {}, "Title, Create Date" },
         };
         MailParameters parameters;

@@ -47,12 +47,16 @@ struct OpenMp : ZovCodecLibrary {
 // Bits of LibRaw's orientation
 constexpr int flipTransposed = 4, flipTurnLeft = 5, flipTurnRight = 6;
 
-// A load for viewing or for a thumbnail. One that wants the picture itself must not get a stand-in.
+bool hasBox(const ZOV_LOAD_CONTEXT *ctx)
+{
+    return ctx->requestedWidth > 0 || ctx->requestedHeight > 0;
+}
+
+// For viewing or a thumbnail, in whatever size, there is always the preview when the sensor's data can't be developed.
+// Who wants the picture itself must not get a stand-in.
 bool mayBePreview(const ZOV_LOAD_CONTEXT *ctx)
 {
-    return ctx->infoOnly
-        || (!ctx->params.rawFullSize
-            && ((ctx->params.flags & ZOV_LOAD_RAW_PREVIEW) || ctx->requestedWidth > 0 || ctx->requestedHeight > 0));
+    return ctx->infoOnly || (ctx->params.flags & ZOV_LOAD_RAW_PREVIEW) || hasBox(ctx);
 }
 
 constexpr char unknownCamera[] = "This camera's raw data can't be read", previewName[] = "Camera RAW (preview)";
@@ -253,8 +257,7 @@ bool RawFile::previewMayServe() const
     const libraw_thumbnail_t &preview = raw->thumbnail;
     if (ctx->params.rawFullSize || !hasPreview())
         return false;
-    const bool hasBox = ctx->requestedWidth > 0 || ctx->requestedHeight > 0;
-    const bool mustFill = hasBox && (ctx->params.flags & ZOV_LOAD_THUMBNAIL_MUST_FILL_BOX) && preview.twidth;
+    const bool mustFill = hasBox(ctx) && (ctx->params.flags & ZOV_LOAD_THUMBNAIL_MUST_FILL_BOX) && preview.twidth;
     const bool askedFor = (ctx->params.flags & ZOV_LOAD_RAW_PREVIEW) && ctx->thumbnailMode;
     return (askedFor && !mustFill) || reachesBox(preview.twidth, preview.theight);
 }
@@ -263,8 +266,7 @@ bool RawFile::previewMayServe() const
 bool RawFile::isStamp(int pictureWidth, int pictureHeight) const
 {
     constexpr int leastSide = 640;
-    const bool hasBox = ctx->requestedWidth > 0 || ctx->requestedHeight > 0;
-    return !hasBox && std::max(pictureWidth, pictureHeight) < std::min(leastSide, std::max(width, height) / 2);
+    return !hasBox(ctx) && std::max(pictureWidth, pictureHeight) < std::min(leastSide, std::max(width, height) / 2);
 }
 
 // The preview lies as the sensor did, and there is no tag that says so.
@@ -330,8 +332,9 @@ int RawFile::develop()
     }
     if (sensorData == SensorData::Missing)
         return ZOV_CORRUPT;
-    raw->params.half_size
-        = !ctx->params.rawFullSize && ((ctx->params.flags & ZOV_LOAD_RAW_PREVIEW) || reachesBox(width / 2, height / 2));
+    // Reduced without a box means half the size.
+    raw->params.half_size = !ctx->params.rawFullSize && (ctx->params.flags & ZOV_LOAD_REDUCED)
+        && (!hasBox(ctx) || (ctx->params.flags & ZOV_LOAD_RAW_PREVIEW) || reachesBox(width / 2, height / 2));
     if (const OpenMp *openMp = zovCodec<OpenMp>())
         openMp->omp_set_num_threads(zovCodecThreads(width, height));
     int error = library.libraw_unpack(raw.get());
@@ -374,17 +377,20 @@ int RawFile::load(ZOV_STREAM *stream)
     const int status = develop();
     if (!failed(status))
         return status;
-    if (mayBePreview(ctx) && !knowsPreview) {
+    const bool isAllThere = sensorData == SensorData::Whole && (status == ZOV_CORRUPT || status == ZOV_READ_ERROR);
+    // Who looks at a damaged photo in full size sees what is left of it.
+    const bool showsRest = ctx->params.rawFullSize && ctx->bitmap.width > 0 && !isAllThere;
+    const bool wantsPreview = mayBePreview(ctx) && !showsRest;
+    if (wantsPreview && !knowsPreview) {
         const int shown = readUnknownCamera(stream, ctx);
         if (shown != ZOV_NOT_THIS_FORMAT)
             return shown;
-    } else if (mayBePreview(ctx) && startAgain()) {
+    } else if (wantsPreview && startAgain()) {
         // Of a camera that is newer than LibRaw, a small preview is better than nothing to look at.
         ctx->info.flags &= ~ZOV_INFO_ORIENTATION_APPLIED;
         ctx->info.flags |= ZOV_INFO_PREVIEW_ONLY;
         return loadPreview(true);
     }
-    const bool isAllThere = sensorData == SensorData::Whole && (status == ZOV_CORRUPT || status == ZOV_READ_ERROR);
     if (isAllThere || status == ZOV_TYPE_NOT_SUPPORTED)
         zovLoadRefuse(ctx, unknownCamera);
     return status;

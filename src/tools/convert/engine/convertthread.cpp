@@ -388,6 +388,12 @@ int ConvertThread::loadPage(const ConvertItem &item, int page, ConvertPage *resu
     return ZOV_OK;
 }
 
+static bool changesPixels(const ConvertSettings &settings)
+{
+    return std::any_of(settings.actions.begin(), settings.actions.end(),
+        [](const ProcessEntry &step) { return step.process->category != ProcessBase::Metadata; });
+}
+
 // Whether the result may take the place of its original. One that lacks a step is better than none, but no more.
 bool ConvertThread::applySteps(const ConvertItem &item, ConvertPage &page)
 {
@@ -408,8 +414,7 @@ bool ConvertThread::applySteps(const ConvertItem &item, ConvertPage &page)
     }
     if (stopped)
         return false;
-    if (std::any_of(settings.actions.begin(), settings.actions.end(),
-            [](const ProcessEntry &step) { return step.process->category != ProcessBase::Metadata; }))
+    if (changesPixels(settings))
         forgetOldPreviews(&page.bitmap.metadata);
     page.output = page.bitmap;
     if (!settings.keepMeta) {
@@ -603,8 +608,11 @@ void ConvertThread::finishInput(const ConvertItem &item)
     // "a.xmp" may speak for "a.png", too, or for that alone once its original has gone.
     const auto lookAtSidecars = qScopeGuard([&] {
         for (const QString &result : qAsConst(item.input->results)) {
-            if (!platform::samePath(result, path) && sidecarOf(result).exists()
-                && !letSidecarFollow(result, readEmbeddedMetadata(result).blocks))
+            if (platform::samePath(result, path) || !sidecarOf(result).exists())
+                continue;
+            const bool hasOldPreviews = changesPixels(settings) && !QFileInfo::exists(path);
+            if (!letSidecarFollow(result, readEmbeddedMetadata(result).blocks)
+                || (hasOldPreviews && !changePlacesInSidecar(result, forgetOldPreviews)))
                 emit info(reportIndex(item.input->index), result, tr("The XMP sidecar could not be changed"));
         }
     });
@@ -695,12 +703,13 @@ void deleteSidecarsOf(const QStringList &deleted, CompanionFinder &before, bool 
     CompanionFinder now;
     for (const QString &original : deleted) {
         const PathParts file(original);
+        const QStringList left = before.leftSidecars(original, gone);
         // Only what was read as a part of the original goes with it. The results lack what stands in other side files,
         // and of two sidecars in one.
-        const QString sidecar = sidecarOf(original).path;
         const bool isOnlyOne = before.find(file.folder, file.baseName + ".xmp").isEmpty()
             || before.find(file.folder, file.fileName() + ".xmp").isEmpty();
-        if (!isOnlyOne || !before.leftSidecars(original, gone).contains(sidecar))
+        const QString sidecar = isOnlyOne && !left.isEmpty() ? sidecarOf(original).path : QString();
+        if (!left.contains(sidecar))
             continue;
         // "a.xmp" of "a.dng" may speak for the new "a.jpg" by now.
         const auto needsIt = [&](const QString &name) {
