@@ -43,12 +43,21 @@ int colorLabelOf(const XmpMetadata &xmp, const MetadataUpdateOptions &options)
     return label < 0 || label >= options.colorLabels.size() ? 0 : label;
 }
 
+static bool isOfDigikam(const XmpMetadata &xmp)
+{
+    const auto properties = xmp.properties();
+    return std::any_of(properties.begin(), properties.end(),
+        [](const auto &property) { return property.first.startsWith(QLatin1String("digiKam:")); });
+}
+
 void setColorLabel(XmpMetadata &xmp, int label, const MetadataUpdateOptions &options)
 {
     if (labelOfText(xmp.value("xmp.Label"), options) != label)
         xmp.setLabel(options.colorLabels.value(label).writeValue);
     xmp.setValue("dt.colorlabels", QString());
-    if (!xmp.value("digiKam.ColorLabel").isEmpty())
+    // It sees no other sign of those without a text.
+    const bool needsNumber = label >= firstWithoutText && label < int(std::size(digikamNumbers));
+    if (!xmp.value("digiKam.ColorLabel").isEmpty() || (needsNumber && isOfDigikam(xmp)))
         xmp.setValue("digiKam.ColorLabel", digikamNumber(label));
 }
 

@@ -396,6 +396,7 @@ private slots:
         const auto number = [](const char *digikam) {
             return QByteArray("<d:ColorLabel xmlns:d='http://www.digikam.org/ns/1.0/'>") + digikam + "</d:ColorLabel>";
         };
+        const QByteArray pick = "<d:PickLabel xmlns:d='http://www.digikam.org/ns/1.0/'>3</d:PickLabel>";
         const QByteArray green = "<xmp:Label>Green</xmp:Label>", orange = "<xmp:Label>Orange</xmp:Label>";
         const struct {
             bool inSidecar;
@@ -416,6 +417,10 @@ private slots:
             { false, list({ "3" }) + green, 3, 1, "Red//" },
             { false, number("7"), 7, 8, "Black//8" },
             { false, number("0"), 0, 6, "Orange//2" },
+            { false, pick, 0, 6, "Orange//2" },
+            { false, pick, 0, 1, "Red//" },
+            { true, pick, 2, 9, "White//9" },
+            { true, dots, 2, 9, "White//" },
             { false, green + number("4"), 3, 0, "//0" },
         };
         for (const auto &c : cases) {
