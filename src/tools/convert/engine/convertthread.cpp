@@ -704,19 +704,20 @@ void deleteSidecarsOf(const QStringList &deleted, CompanionFinder &before, bool 
     for (const QString &original : deleted) {
         const PathParts file(original);
         // Only what was read as a part of the original goes with it. The results lack what stands in other side files,
-        // and of two sidecars in one.
-        const QString sidecar = sidecarOf(original).path;
+        // in a damaged sidecar, and of two sidecars in one.
+        const Sidecar sidecar = sidecarOf(original);
         const bool isOnlyOne = before.find(file.folder, file.baseName + ".xmp").isEmpty()
             || before.find(file.folder, file.fileName() + ".xmp").isEmpty();
-        if (!isOnlyOne || !before.leftSidecars(original, gone).contains(sidecar))
+        if (!isOnlyOne || packetWithoutOwner(sidecar.packet).isEmpty()
+            || !before.leftSidecars(original, gone).contains(sidecar.path))
             continue;
         // "a.xmp" of "a.dng" may speak for the new "a.jpg" by now.
         const auto needsIt = [&](const QString &name) {
-            return !sidecarOf(file.folder + name).path.compare(sidecar, Qt::CaseInsensitive);
+            return !sidecarOf(file.folder + name).path.compare(sidecar.path, Qt::CaseInsensitive);
         };
-        const QStringList owners = now.namesakes(file.folder, fileNameOfPath(sidecar));
+        const QStringList owners = now.namesakes(file.folder, fileNameOfPath(sidecar.path));
         if (std::none_of(owners.begin(), owners.end(), needsIt))
-            FileOperation::deleteFile(sidecar, useRecycleBin);
+            FileOperation::deleteFile(sidecar.path, useRecycleBin);
     }
 }
 
