@@ -61,6 +61,15 @@ static bool readStoredMeta(
     return meta && readCatalogMeta(info, itemFlags, *meta, sidecarDates);
 }
 
+// It was still being copied, and its keywords are to come. Where texts had been read, the user may have taken their
+// keywords away here since.
+static bool wasCutShort(const ZovFileInfo &file)
+{
+    const ZOV_FILEINFO &info = file.info;
+    return (info.formatIndex < 0 || (info.flags & ZOV_INFO_DAMAGED))
+        && !zovHasMetadataBlock(info.metadata, ZOV_BLOCK_XMP) && !zovIptcHasBlock(info.metadata);
+}
+
 // Whether the sidecars are still those that were there when the file was read.
 static FileRow::State stateBySidecars(const FileRow &file, qint64 now)
 {
@@ -238,6 +247,8 @@ FileRow CDB::readRow(const QString &path, const QDateTime &modified, qint64 size
     const bool isWhole = readStoredMeta(meta, file.info, file.itemFlags, &file.sidecarDates);
     file.hadSidecar = file.info.info.flags & ZOV_INFO_SIDECAR_MERGED;
     if (!file.matches || !isWhole) {
+        if (isWhole && wasCutShort(file.info))
+            file.state = FileRow::NeverRead;
         file.info.clear();
         return file;
     }

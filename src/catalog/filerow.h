@@ -7,7 +7,7 @@
 
 struct FileRow : CatalogEntry {
     enum State {
-        NeverRead, // the row, if there is one, only holds what the user has set
+        NeverRead, // or only half of it; the row, if there is one, only holds what the user has set
         Outdated,  // the file has changed since it was read, or shall be read again
         // Good enough while nobody looks. Its information doesn't count as read, and whoever shows the file reads it
         // again.

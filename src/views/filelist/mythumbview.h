@@ -226,6 +226,7 @@ private:
     QElapsedTimer sinceChoice; // since the user selected or marked files; invalid when new files took the selection
     bool navigating = false;
     bool followsCurrent = false; // while the list is sorted
+    bool refreshing = false;
     bool sliderDragging = false;
     QTimer thumbnailUpdateTimer;
     QTimer statusTimer;

@@ -170,7 +170,10 @@ void MyThumbView::goToHistoryItem(const QSharedPointer<HistoryItem> &entry)
 void MyThumbView::refresh()
 {
     const CursorScope cursor(Qt::WaitCursor);
-    files->checkContentOfCurrent();
+    {
+        const QScopedValueRollback<bool> kept(refreshing, true);
+        files->checkContentOfCurrent();
+    }
     setSort(-1, currentSortOrder());
 }
 

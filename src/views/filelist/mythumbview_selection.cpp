@@ -147,8 +147,10 @@ bool MyThumbView::isUserChoosing() const
 
 void MyThumbView::onItemsAdded(int first, int last)
 {
+    // Whoever refreshes the list wants to see what is new, and to go on with what he has selected.
     if (!AppSettings::instance()->selectNewFiles || !MyThumbSettings::instance()->newFilesAtBottom
-        || isSelectionInUse(currentView()) || (files->isFollowingOthers() && isUserChoosing()))
+        || isSelectionInUse(currentView()) || (files->isFollowingOthers() && isUserChoosing())
+        || (refreshing && selection->hasSelection()))
         return;
     // What is written beside a photo is not what the user wants to work on. The sidecar of a rating even comes a moment
     // later, when the next key is already meant for a photo.

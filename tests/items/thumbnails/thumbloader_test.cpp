@@ -1,6 +1,7 @@
 #include "catalog/cdb.h"
 #include "core/filetypemanager.h"
 #include "image/filedescription.h"
+#include "image/savesettings.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemdata.h"
 #include "items/operations/catalogmarks.h"
@@ -181,6 +182,31 @@ private slots:
             QCOMPARE(!result->thumbnail.isNull(), joins);
             QCOMPARE(result->hasCategories, joins);
             QCOMPARE(result->rating, joins ? 4 : 0);
+        }
+    }
+
+    // But those that the user has taken away here stay away, whatever happens to the file.
+    void keywordsBehindThePictureComeWithTheRestOfACopy()
+    {
+        MetadataUpdateOptions options;
+        options.exportKeywords = true;
+        const Bitmap picture = Bitmap::fromImage(quadrants(400, 200));
+        QVERIFY(applyXmpFields(&picture.zovBitmap()->metadata, { { allKeywordsKey, "glass plate" } }, 0, options));
+        for (const auto &[name, isBehind] :
+            { std::pair("copied.webp", true), { "copied.heic", true }, { "copied.jpg", false } }) {
+            const QString path = folder.filePath(name);
+            QCOMPARE(ZOV::saveWithSettings(path, platform::WriteAs::ownFile(), picture.zovBitmap(), -1, SaveSettings()),
+                ZOV_OK);
+            const QByteArray whole = readFile(path);
+            QVERIFY(writeFile(path, whole.left(whole.size() - 40)));
+            const auto half = loadOne(path);
+            QCOMPARE(half->hasCategories, !isBehind);
+            CDB::instance()->clearImageTags(half->imageId);
+            QVERIFY(writeFile(path, whole));
+            QCOMPARE(loadOne(path)->hasCategories, isBehind);
+            CDB::instance()->clearImageTags(half->imageId);
+            QVERIFY(writeFile(path, whole + "more"));
+            QVERIFY(!loadOne(path)->hasCategories);
         }
     }
 

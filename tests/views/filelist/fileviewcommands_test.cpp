@@ -197,6 +197,11 @@ private slots:
             QTRY_COMPARE(files->currentFilename(), folder + (name == "b.jpg" ? "a.jpg" : "c.jpg"));
             files->selectNone();
         }
+        files->selectFilename("a.jpg");
+        make("d.jpg");
+        files->refresh();
+        QVERIFY(model()->indexOfFilePath(folder + "d.jpg").isValid());
+        QCOMPARE(files->singleSelectedItem()->fileName(), "a.jpg");
     }
 
     void otherListsFollowARenamedFolder()

@@ -703,13 +703,13 @@ void deleteSidecarsOf(const QStringList &deleted, CompanionFinder &before, bool 
     CompanionFinder now;
     for (const QString &original : deleted) {
         const PathParts file(original);
+        const QStringList left = before.leftSidecars(original, gone);
         // Only what was read as a part of the original goes with it. The results lack what stands in other side files,
         // in a damaged sidecar, and of two sidecars in one.
-        const Sidecar sidecar = sidecarOf(original);
         const bool isOnlyOne = before.find(file.folder, file.baseName + ".xmp").isEmpty()
             || before.find(file.folder, file.fileName() + ".xmp").isEmpty();
-        if (!isOnlyOne || packetWithoutOwner(sidecar.packet).isEmpty()
-            || !before.leftSidecars(original, gone).contains(sidecar.path))
+        const Sidecar sidecar = isOnlyOne && !left.isEmpty() ? sidecarOf(original) : Sidecar();
+        if (!left.contains(sidecar.path) || packetWithoutOwner(sidecar.packet).isEmpty())
             continue;
         // "a.xmp" of "a.dng" may speak for the new "a.jpg" by now.
         const auto needsIt = [&](const QString &name) {

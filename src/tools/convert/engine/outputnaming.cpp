@@ -15,13 +15,18 @@
 
 #include <QDir>
 
+#include <optional>
+
 // The owner of a place that no result may take.
 constexpr int nobodysPlace = -1;
 constexpr int pictureTypes[] = { ZOV_RGB, ZOV_GREY, ZOV_COLORS, ZOV_BINARY };
 
 struct OutputNaming::Target {
     QString folder, name, extension;
-    bool isBesideInput = false; // "a.tif" of an "a.tiff" that has more than this result
+    std::optional<uint> rest = {}; // restOfInput(), where the ending hung on it
+
+    // "a.tif" of an "a.tiff" that has more than this result
+    bool isBesideInput() const { return rest.value_or(0); }
 
     QString path() const { return folder + name + '.' + extension; }
 };
@@ -230,8 +235,9 @@ void OutputNaming::keepEndingOfInput(const Source &source, const QString &input,
     if ((!isUsual && !(hasOneExtension(source.format) && hasExtensionOf(input, source.format)))
         || !isNameOfInput(input, target.folder + target.name + '.' + own))
         return;
-    target.isBesideInput = !isUsual && restOfInput(source, input);
-    if (!target.isBesideInput)
+    if (!isUsual)
+        target.rest = restOfInput(source, input);
+    if (!target.isBesideInput())
         target.extension = own;
 }
 
@@ -246,9 +252,10 @@ void OutputNaming::decide(const Source &source, const QString &input, const Targ
     if (hasItsName && name.path != wanted)
         name.newCase = fileNameOfPath(wanted);
     const auto replaced = platform::WriteAs::thisFile(name.path);
-    name.sparesInput = onInput && (restOfInput(source, input) & Loss::Guarded);
+    // On a slow share, each look at the file counts.
+    name.sparesInput = onInput && ((target.rest ? *target.rest : restOfInput(source, input)) & Loss::Guarded);
     const bool claimed = isClaimed(name.path, source.inputIndex) || name.sparesInput;
-    name.sparesInput |= target.isBesideInput;
+    name.sparesInput |= target.isBesideInput();
     const bool freed = onInput && settings.delOrg && !claimed && overwrite != ConvertSettings::Skip;
     if (freed)
         name.as = replaced;
@@ -256,7 +263,7 @@ void OutputNaming::decide(const Source &source, const QString &input, const Targ
     if (claimed || (!existing.isEmpty() && !freed)) {
         // Nobody who says "Replace" means a camera's "IMG_1.JPG" by the "IMG_1.jpg" of his raw photos, nor another
         // "a.tif" by the "a.tiff" that he converts.
-        const bool isMeant = onInput || (name.path == wanted && !target.isBesideInput);
+        const bool isMeant = onInput || (name.path == wanted && !target.isBesideInput());
         int answer = overwrite == ConvertSettings::Replace ? (isMeant ? Yes : AnotherName)
             : overwrite == ConvertSettings::Rename         ? AnotherName
                                                            : No;
