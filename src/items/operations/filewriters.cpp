@@ -2,6 +2,7 @@
 
 #include "core/appsettings.h"
 #include "core/calendarfields.h"
+#include "core/formatlists.h"
 #include "core/knownformats.h"
 #include "core/mythumbsettings.h"
 #include "core/textcodecs.h"
@@ -190,8 +191,11 @@ Written writeDescription(const QString &path, const QString &description, const 
         return Written::Nothing;
     const QString former = commentOf(path, codePage);
     const Written change = writeComment(path, comment.isEmpty() ? QString() : former, comment, codePage, alsoXmp);
-    // A dialog hands over an empty comment for files that can't have one, too.
-    return change == Written::Failed && comment.isEmpty() && former.isEmpty() ? Written::Nothing : change;
+    // A dialog hands over a comment for files that can't have one, too, where the description may say the same.
+    const bool hasPlace = hasExtensionOf(path, knownFormatIndex(KnownFormat::Jpeg))
+        || hasExtensionOf(path, knownFormatIndex(KnownFormat::Png));
+    const bool isMissing = comment.isEmpty() ? !former.isEmpty() : hasPlace || comment != description;
+    return change == Written::Failed && !isMissing ? Written::Nothing : change;
 }
 
 // It overwrites the date tags that a JPEG file has, and adds none.

@@ -560,9 +560,9 @@ private slots:
             QStringList left;
         } cases[] = {
             { QString(),
-                { "free.jpg", "free.xmp", "kept.jpg", "kept.tif", "kept.xmp", "named.jpg", "own.jpg", "own.png.json",
-                    "two.jpg", "two.png.xmp", "two.xmp" } },
-            { at("out"), { "kept.tif", "kept.xmp", "own.png.json", "two.png.xmp", "two.xmp" } },
+                { "cut.jpg", "cut.xmp", "free.jpg", "free.xmp", "kept.jpg", "kept.tif", "kept.xmp", "named.jpg",
+                    "own.jpg", "own.png.json", "two.jpg", "two.png.xmp", "two.xmp" } },
+            { at("out"), { "cut.xmp", "kept.tif", "kept.xmp", "own.png.json", "two.png.xmp", "two.xmp" } },
         };
         CompanionFiles::instance()->setRules(CompanionFiles::defaultRules());
         settings.delOrg = true;
@@ -572,12 +572,13 @@ private slots:
                 settings.folder = c.folder;
                 settings.inputs.clear();
                 QVERIFY(writeFile(at("s/own.png.json"), "{}") && writeFile(at("s/two.png.xmp"), packet("")));
-                for (const char *name : { "own", "free", "kept", "named", "two" }) {
+                for (const char *name : { "own", "free", "kept", "named", "two", "cut" }) {
                     settings.inputs.append(at(QString("s/%1.png").arg(name)));
                     const QString sidecar = at("s/") + name + (qstrcmp(name, "own") ? ".xmp" : ".png.xmp");
                     QVERIFY(writeFile(settings.inputs.last(), photo)
                         && writeFile(sidecar, packet(qstrcmp(name, "named") ? "" : "PNG")));
                 }
+                QVERIFY(writeFile(at("s/cut.xmp"), packet("").chopped(20)));
                 run(cores);
                 QCOMPARE(QStringList(filesBelow(at("s")).keys()), c.left);
                 QVERIFY(QDir(at("s")).removeRecursively());

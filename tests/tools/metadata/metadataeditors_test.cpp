@@ -821,6 +821,15 @@ private slots:
             dialog->findChild<QPushButton *>("pbWriteAll")->click();
         });
         QCOMPARE(ExifTool::instance()->tagValue(folder + "2.jpg", "Comment"), "AllRemark");
+        run<DlgComment>({ 0, 1 }, [](DlgComment *dialog) {
+            dialog->findChild<QPlainTextEdit *>("teDescription")->clear();
+            dialog->findChild<QPushButton *>("pbWriteAll")->click();
+        });
+        QCOMPARE(ExifTool::instance()->tagValue(folder + "2.jpg", "Comment"), "AllRemark");
+
+        DescriptionFile descriptions;
+        QCOMPARE(writeDescription(photo, "Same", "Same", 0, descriptions, false), Written::Nothing);
+        QCOMPARE(writeDescription(photo, "Same", "Other", 0, descriptions, false), Written::Failed);
     }
 
     void iptcTemplateOfTheImport()

@@ -705,19 +705,19 @@ void deleteSidecarsOf(const QStringList &deleted, CompanionFinder &before, bool 
         const PathParts file(original);
         const QStringList left = before.leftSidecars(original, gone);
         // Only what was read as a part of the original goes with it. The results lack what stands in other side files,
-        // and of two sidecars in one.
+        // in a damaged sidecar, and of two sidecars in one.
         const bool isOnlyOne = before.find(file.folder, file.baseName + ".xmp").isEmpty()
             || before.find(file.folder, file.fileName() + ".xmp").isEmpty();
-        const QString sidecar = isOnlyOne && !left.isEmpty() ? sidecarOf(original).path : QString();
-        if (!left.contains(sidecar))
+        const Sidecar sidecar = isOnlyOne && !left.isEmpty() ? sidecarOf(original) : Sidecar();
+        if (!left.contains(sidecar.path) || packetWithoutOwner(sidecar.packet).isEmpty())
             continue;
         // "a.xmp" of "a.dng" may speak for the new "a.jpg" by now.
         const auto needsIt = [&](const QString &name) {
-            return !sidecarOf(file.folder + name).path.compare(sidecar, Qt::CaseInsensitive);
+            return !sidecarOf(file.folder + name).path.compare(sidecar.path, Qt::CaseInsensitive);
         };
-        const QStringList owners = now.namesakes(file.folder, fileNameOfPath(sidecar));
+        const QStringList owners = now.namesakes(file.folder, fileNameOfPath(sidecar.path));
         if (std::none_of(owners.begin(), owners.end(), needsIt))
-            FileOperation::deleteFile(sidecar, useRecycleBin);
+            FileOperation::deleteFile(sidecar.path, useRecycleBin);
     }
 }
 

@@ -113,9 +113,9 @@ void DlgComment::write(bool all)
     const ItemSelection &files = ui->photo->files();
     auto *model = qobject_cast<ItemModel *>(files.model());
     const QString description = textOf(ui->cbDescription, ui->teDescription);
-    // The others may have a place for a comment where the shown file has none.
-    const bool forOthers
-        = all && ui->cbUseSame->isChecked() && ui->cbComment->isChecked() && !ui->cbComment->isEnabled();
+    // The others may have a place for a comment where the shown file has none. An empty text is no order to clear it.
+    const bool forOthers = all && ui->cbUseSame->isChecked() && ui->cbComment->isChecked()
+        && !ui->cbComment->isEnabled() && !description.isEmpty();
     const QString comment = forOthers ? description : textOf(ui->cbComment, ui->teComment);
     const bool alsoXmp = MyThumbSettings::instance()->metadataOptions.xmpComment;
     const QPointer<DlgComment> alive = this;
