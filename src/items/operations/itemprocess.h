@@ -75,7 +75,8 @@ template <class View>
 void convertIntoOfView(QWidget *parent, View *view, int targetKind)
 {
     convertInto(parent, SelectionSource(view->selectionModel()), targetKind);
-    view->refresh();
+    view->model()->checkContentOfCurrent(); // selects the copies, which refresh() doesn't
+    view->setSort(-1, view->currentSortOrder());
 }
 
 } // namespace ItemProcess

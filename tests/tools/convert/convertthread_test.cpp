@@ -565,7 +565,7 @@ private slots:
             { at("out"), { "cut.xmp", "kept.tif", "kept.xmp", "own.png.json", "two.png.xmp", "two.xmp" } },
         };
         CompanionFiles::instance()->setRules(CompanionFiles::defaultRules());
-        settings.delOrg = true;
+        settings.delOrg = settings.keepMeta = true;
         for (const auto &c : cases) {
             for (int cores : { 1, 8 }) {
                 QVERIFY(QDir().mkpath(at("s")) && writePages(at("s/kept.tif"), 1));
@@ -583,6 +583,16 @@ private slots:
                 QCOMPARE(QStringList(filesBelow(at("s")).keys()), c.left);
                 QVERIFY(QDir(at("s")).removeRecursively());
             }
+        }
+        settings.inputs = QStringList{ at("in/free.png") };
+        const QByteArray sidecar = packet("");
+        for (const auto &[format, keepsMetadata] : { std::pair("bmp", true), { "jpeg", false } }) {
+            settings.format = zovGetFormatIndexByName(format);
+            settings.keepMeta = keepsMetadata;
+            QVERIFY(writeFile(settings.inputs[0], photo) && writeFile(at("in/free.xmp"), sidecar));
+            run(1);
+            QVERIFY(!QFile::exists(settings.inputs[0]));
+            QCOMPARE(readFile(at("in/free.xmp")), sidecar);
         }
     }
 

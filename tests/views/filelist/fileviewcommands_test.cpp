@@ -202,6 +202,9 @@ private slots:
         files->refresh();
         QVERIFY(model()->indexOfFilePath(folder + "d.jpg").isValid());
         QCOMPARE(files->singleSelectedItem()->fileName(), "a.jpg");
+        makePicture("a.jpg", 32, 16);
+        ItemProcess::convertIntoOfView(nullptr, files.get(), ItemProcess::ToPng);
+        QCOMPARE(files->singleSelectedItem()->fileName(), "a.png");
     }
 
     void otherListsFollowARenamedFolder()

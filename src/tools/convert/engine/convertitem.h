@@ -53,6 +53,7 @@ struct ConvertInput {
     std::atomic<int> openItems;
     std::atomic<bool> whole;    // all that it shows is in a result elsewhere
     std::atomic<uint> losses{}; // Loss::Flag: what none of the results holds
+    std::atomic<bool> hasXmp{}; // a result has all that the XMP data of the file and of its sidecar say
     bool spared = false;        // a result would have had its name
     QStringList results;        // saved; under the thread's stateMutex
 };

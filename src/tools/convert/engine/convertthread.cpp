@@ -15,6 +15,7 @@
 #include "items/operations/fileoperation.h"
 #include "items/operations/renamefile.h"
 #include "libzov/core/resultlook.h"
+#include "libzov/core/storedtexts.h"
 #include "metadata/iptc/iptcblocks.h"
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/sidecars.h"
@@ -172,7 +173,7 @@ void ConvertThread::run()
         ++writingItems;
     }
     moveDescriptions(resultsOfDeleted);
-    deleteSidecarsOf(resultsOfDeleted.keys(), folders, settings.useRecycleBin);
+    deleteSidecarsOf(deletedWithXmp, folders, settings.useRecycleBin);
 }
 
 // Comics and a few documents are known to the front end's load alone.
@@ -624,7 +625,7 @@ void ConvertThread::finishInput(const ConvertItem &item)
               .arg(Loss::names(losses & (Loss::Guarded | Loss::Original | Loss::Pictures)))
         : zovCanLookAtResults(item.format) ? QString()
                                            : tr("The original stays, since the result can't be opened here");
-    const ConvertedInput original = { path, item.input->changed, lossText(item), whyItStays };
+    const ConvertedInput original = { path, item.input->changed, lossText(item), whyItStays, item.input->hasXmp };
     {
         const QMutexLocker lock(&stateMutex);
         wholeInputs.append(original);
@@ -642,6 +643,8 @@ void ConvertThread::finishInput(const ConvertItem &item)
     reportLosses(item);
     const QMutexLocker lock(&stateMutex);
     resultsOfDeleted.insert(path, item.input->results);
+    if (original.hasXmp)
+        deletedWithXmp.append(path);
 }
 
 void ConvertThread::noteLosses(const ConvertItem &item, const ConvertPage &page)
@@ -651,6 +654,9 @@ void ConvertThread::noteLosses(const ConvertItem &item, const ConvertPage &page)
     losses &= ~uint(Loss::Quality);
     if (page.info.info.imageCount <= item.pageCount && (item.page == ConvertItem::allPages || settings.allPages))
         losses &= ~uint(Loss::Pages);
+    if (settings.keepMeta && zovHasMetadataBlock(page.output.metadata, ZOV_BLOCK_XMP)
+        && zovFormatStores(item.format, ZOV_BLOCK_XMP))
+        item.input->hasXmp = true;
     const uint known = item.input->losses.fetch_or(losses);
     // Nobody sees that on the result.
     if ((losses & ~known & Loss::Metadata) && !settings.delOrg && !platform::samePath(item.name.path, item.input->path))

@@ -296,7 +296,8 @@ void ConvertStatus::deleteDelivered()
             } else if (!mayBegin(original.path, work.stop) || !deleteOriginal(original, toRecycleBin)) {
                 left.append(original.path);
             } else {
-                deleted.append(original.path);
+                if (original.hasXmp)
+                    deleted.append(original.path);
                 if (!original.lossText.isEmpty())
                     losses.append(ConvertLog::infoText(original.path, original.lossText));
             }
