@@ -296,9 +296,18 @@ bool CompanionFinder::ownsBaseName(const QString &folder, const QString &fileNam
 QStringList CompanionFinder::leftSidecars(const QString &gonePath, const QSet<QString> &leavingPaths)
 {
     const QString folder = folderOfPath(gonePath), name = fileNameOfPath(gonePath);
+    // "a.xmp" may be that of an "a.iiq", which only other programs know.
+    const auto mayOwn = [&](const QString &other) {
+        return !FileTypeManager::instance()->typeOf(other) && !accompaniesPictures(other)
+            && !leavingPaths.contains(folder + other);
+    };
+    const QString baseName = PathParts(gonePath).baseName;
+    const QStringList others = listingOf(folder).byBaseName.values(baseName.toLower());
+    const bool hasUnknown = std::any_of(others.begin(), others.end(), mayOwn);
     QStringList paths;
     for (const QString &companion : isPictureOrFilm(name) ? companions(folder, name) : QStringList()) {
-        if (isSidecar(companion) && !isShared(folder + companion, leavingPaths))
+        const bool isOfBaseName = !PathParts(folder + companion).baseName.compare(baseName, Qt::CaseInsensitive);
+        if (isSidecar(companion) && !(hasUnknown && isOfBaseName) && !isShared(folder + companion, leavingPaths))
             paths.append(folder + companion);
     }
     return paths;

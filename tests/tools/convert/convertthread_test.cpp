@@ -61,6 +61,16 @@ public:
     }
 };
 
+// Somebody rates the photo while it is converted.
+class RatedMeanwhile : public HalveStep {
+public:
+    bool apply(const QString &path, ZOV_BITMAP *, const ProcessParams &, const ConvertTarget &) const override
+    {
+        QFile file(path.chopped(3) + "xmp");
+        return file.open(QIODevice::Append) && file.write("\n") > 0;
+    }
+};
+
 // Another program or run puts a file where the result is to go.
 class TakenMeanwhile : public HalveStep {
 public:
@@ -593,6 +603,36 @@ private slots:
             run(1);
             QVERIFY(!QFile::exists(settings.inputs[0]));
             QCOMPARE(readFile(at("in/free.xmp")), sidecar);
+        }
+
+        const ActionRegistry registry;
+        RatedMeanwhile rated;
+        ProcessParams everything, title;
+        everything["flags"] = 31;
+        title["dc_title"] = "Harbour";
+        const struct {
+            QList<ProcessEntry> actions;
+            QString neighbour;
+            bool stays;
+        } others[] = {
+            { {}, "free.html", false },
+            { { { &rated, {} } }, "free.html", true },
+            { { { registry.findByScriptName("Clean_metadata"), everything },
+                  { registry.findByScriptName("XMP"), title } },
+                "free.html", true },
+            { {}, "free.iiq", true },
+        };
+        settings.keepMeta = true;
+        for (const auto &c : others) {
+            settings.actions = c.actions;
+            QVERIFY(writeFile(settings.inputs[0], photo) && writeFile(at("in/free.xmp"), sidecar)
+                && writeFile(at("in/") + c.neighbour, "another's"));
+            QFile file(at("in/free.xmp"));
+            QVERIFY(file.open(QIODevice::ReadWrite)
+                && file.setFileTime(QDateTime::currentDateTime().addDays(-1), QFileDevice::FileModificationTime));
+            run(1);
+            QVERIFY(!QFile::exists(settings.inputs[0]));
+            QCOMPARE(file.exists(), c.stays);
         }
     }
 

@@ -49,6 +49,7 @@ struct ConvertInput {
     int index;
     qint64 size;
     QDateTime changed;
+    qint64 sidecarDates = 0;
     MyFileAttribute attributes; // before it was read
     std::atomic<int> openItems;
     std::atomic<bool> whole;    // all that it shows is in a result elsewhere

@@ -17,6 +17,7 @@
 #include "libzov/core/resultlook.h"
 #include "libzov/core/storedtexts.h"
 #include "metadata/iptc/iptcblocks.h"
+#include "metadata/sidecarfile.h"
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/sidecars.h"
 #include "metadata/xmp/xmppackets.h"
@@ -173,7 +174,7 @@ void ConvertThread::run()
         ++writingItems;
     }
     moveDescriptions(resultsOfDeleted);
-    deleteSidecarsOf(deletedWithXmp, folders, settings.useRecycleBin);
+    deleteSidecarsOf(deletedInputs, folders, settings.useRecycleBin);
 }
 
 // Comics and a few documents are known to the front end's load alone.
@@ -225,6 +226,8 @@ QList<ConvertItem> ConvertThread::planInput(int index)
     input->index = index;
     input->size = file.size();
     input->changed = file.metadataChangeTime();
+    if (settings.delOrg || settings.originalsGoLater)
+        input->sidecarDates = SidecarDates::onDisk(path);
     input->attributes = MyFileAttribute(path);
     const bool needsInfo = settings.allPages || settings.multipage || naming->needsImageInfo();
     const auto info = std::make_shared<ZovFileInfo>();
@@ -395,6 +398,12 @@ static bool changesPixels(const ConvertSettings &settings)
         [](const ProcessEntry &step) { return step.process->category != ProcessBase::Metadata; });
 }
 
+static bool cleans(const ConvertSettings &settings, int metadata)
+{
+    return std::any_of(settings.actions.begin(), settings.actions.end(),
+        [=](const ProcessEntry &step) { return step.process->cleanedMetadata(step.params) & metadata; });
+}
+
 // Whether the result may take the place of its original. One that lacks a step is better than none, but no more.
 bool ConvertThread::applySteps(const ConvertItem &item, ConvertPage &page)
 {
@@ -440,10 +449,7 @@ ZOV_SAVE_PARAMS ConvertThread::saveParamsFor(const ConvertItem &item, const Conv
         params.flags |= ZOV_SAVE_MUST_OPEN;
     params.keepExif = params.keepIptc = params.keepXmp = 1;
     // A new thumbnail would bring back the EXIF data that are to stay away.
-    const bool cleaned = std::any_of(settings.actions.begin(), settings.actions.end(), [](const ProcessEntry &step) {
-        return step.process->cleanedMetadata(step.params) & (ZOV_CLEAN_EXIF | ZOV_CLEAN_THUMBNAIL);
-    });
-    params.rebuildThumbnail &= settings.keepMeta && !cleaned;
+    params.rebuildThumbnail &= settings.keepMeta && !cleans(settings, ZOV_CLEAN_EXIF | ZOV_CLEAN_THUMBNAIL);
     // Some writers take ten seconds for a photo. What is half written never gets its name.
     params.progress = stopRequested;
     params.progressData = &stopped;
@@ -625,7 +631,8 @@ void ConvertThread::finishInput(const ConvertItem &item)
               .arg(Loss::names(losses & (Loss::Guarded | Loss::Original | Loss::Pictures)))
         : zovCanLookAtResults(item.format) ? QString()
                                            : tr("The original stays, since the result can't be opened here");
-    const ConvertedInput original = { path, item.input->changed, lossText(item), whyItStays, item.input->hasXmp };
+    const ConvertedInput original = { path, item.input->changed, lossText(item), whyItStays,
+        item.input->hasXmp ? item.input->sidecarDates : SidecarDates::Unknown };
     {
         const QMutexLocker lock(&stateMutex);
         wholeInputs.append(original);
@@ -643,8 +650,7 @@ void ConvertThread::finishInput(const ConvertItem &item)
     reportLosses(item);
     const QMutexLocker lock(&stateMutex);
     resultsOfDeleted.insert(path, item.input->results);
-    if (original.hasXmp)
-        deletedWithXmp.append(path);
+    deletedInputs.append(original);
 }
 
 void ConvertThread::noteLosses(const ConvertItem &item, const ConvertPage &page)
@@ -654,8 +660,8 @@ void ConvertThread::noteLosses(const ConvertItem &item, const ConvertPage &page)
     losses &= ~uint(Loss::Quality);
     if (page.info.info.imageCount <= item.pageCount && (item.page == ConvertItem::allPages || settings.allPages))
         losses &= ~uint(Loss::Pages);
-    if (settings.keepMeta && zovHasMetadataBlock(page.output.metadata, ZOV_BLOCK_XMP)
-        && zovFormatStores(item.format, ZOV_BLOCK_XMP))
+    if (settings.keepMeta && !cleans(settings, ZOV_CLEAN_XMP)
+        && zovHasMetadataBlock(page.output.metadata, ZOV_BLOCK_XMP) && zovFormatStores(item.format, ZOV_BLOCK_XMP))
         item.input->hasXmp = true;
     const uint known = item.input->losses.fetch_or(losses);
     // Nobody sees that on the result.
@@ -703,11 +709,16 @@ void listFolders(const QStringList &files, CompanionFinder &folders)
         folders.find(folderOfPath(file), fileNameOfPath(file));
 }
 
-void deleteSidecarsOf(const QStringList &deleted, CompanionFinder &before, bool useRecycleBin)
+void deleteSidecarsOf(const QList<ConvertThread::ConvertedInput> &deleted, CompanionFinder &before, bool useRecycleBin)
 {
-    const QSet<QString> gone(deleted.begin(), deleted.end());
+    // Raw developers, and people who rate their photos meanwhile, write into sidecars alone.
+    QSet<QString> gone;
+    for (const ConvertThread::ConvertedInput &original : deleted) {
+        if (original.sidecarDates == SidecarDates::onDisk(original.path))
+            gone.insert(original.path);
+    }
     CompanionFinder now;
-    for (const QString &original : deleted) {
+    for (const QString &original : qAsConst(gone)) {
         const PathParts file(original);
         const QStringList left = before.leftSidecars(original, gone);
         // Only what was read as a part of the original goes with it. The results lack what stands in other side files,
@@ -722,7 +733,8 @@ void deleteSidecarsOf(const QStringList &deleted, CompanionFinder &before, bool 
             return !sidecarOf(file.folder + name).path.compare(sidecar.path, Qt::CaseInsensitive);
         };
         const QStringList owners = now.namesakes(file.folder, fileNameOfPath(sidecar.path));
-        if (std::none_of(owners.begin(), owners.end(), needsIt))
+        const bool isProtected = !useRecycleBin && MyFileAttribute(sidecar.path).isReadOnly();
+        if (!isProtected && std::none_of(owners.begin(), owners.end(), needsIt))
             FileOperation::deleteFile(sidecar.path, useRecycleBin);
     }
 }

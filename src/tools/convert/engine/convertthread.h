@@ -35,10 +35,10 @@ public:
 
     struct ConvertedInput {
         QString path;
-        QDateTime changed;  // before it was read
-        QString lossText;   // what the user loses with it, for the log; empty: nothing
-        QString whyItStays; // for the log; empty: it may be deleted
-        bool hasXmp;        // as in ConvertInput
+        QDateTime changed;   // before it was read
+        QString lossText;    // what the user loses with it, for the log; empty: nothing
+        QString whyItStays;  // for the log; empty: it may be deleted
+        qint64 sidecarDates; // before they were read; SidecarDates::Unknown when a result lacks what they say
     };
 
     explicit ConvertThread(const ConvertSettings &settings, int cores = 1, QObject *parent = nullptr);
@@ -115,7 +115,7 @@ private:
     QString firstFolder;
     QList<ConvertedInput> wholeInputs;
     QMap<QString, QStringList> resultsOfDeleted; // by the original's path
-    QStringList deletedWithXmp;
+    QList<ConvertedInput> deletedInputs;
     int plannedItems = 0, finishedItems = 0, plannedInputs = 0;
     int writingItems = 0;
     QElapsedTimer clock;
@@ -128,7 +128,7 @@ Q_DECLARE_METATYPE(ConvertThread::MapInfo)
 // read.
 bool deleteOriginal(const ConvertThread::ConvertedInput &original, bool useRecycleBin);
 
-// Sidecars go with the last file that they belong to, which can only be told when all results are there. `deleted` are
-// the originals whose results say the same. The folders were listed before the first original was deleted.
+// Sidecars go with the last file that they belong to, which can only be told when all results are there. The folders
+// were listed before the first original was deleted.
 void listFolders(const QStringList &files, CompanionFinder &folders);
-void deleteSidecarsOf(const QStringList &deleted, CompanionFinder &before, bool useRecycleBin);
+void deleteSidecarsOf(const QList<ConvertThread::ConvertedInput> &deleted, CompanionFinder &before, bool useRecycleBin);

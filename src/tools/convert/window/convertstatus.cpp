@@ -283,7 +283,8 @@ void ConvertStatus::deleteDelivered()
     const QPointer<ConvertStatus> alive = this;
     const QList<ConvertThread::ConvertedInput> originals = thread->convertedInputs();
     const bool toRecycleBin = useRecycleBin;
-    QStringList deleted, left, losses;
+    QList<ConvertThread::ConvertedInput> deleted;
+    QStringList left, losses;
     int stayed = 0;
     runLongWork(tr("Deleting the originals..."), [&, files = inputs.values()](LongWork &work) {
         CompanionFinder folders;
@@ -296,8 +297,7 @@ void ConvertStatus::deleteDelivered()
             } else if (!mayBegin(original.path, work.stop) || !deleteOriginal(original, toRecycleBin)) {
                 left.append(original.path);
             } else {
-                if (original.hasXmp)
-                    deleted.append(original.path);
+                deleted.append(original);
                 if (!original.lossText.isEmpty())
                     losses.append(ConvertLog::infoText(original.path, original.lossText));
             }
