@@ -44,10 +44,10 @@ bool DlgSetDpi::exec(Bitmap &image)
     onEveryChange({ ui->sbX, ui->sbY }, this, [this, size = image.size()] { showPrintSize(size); });
     ui->sbX->setValue(image.xDpi() > 0 ? image.xDpi() : 72);
     ui->sbY->setValue(image.yDpi() > 0 ? image.yDpi() : 72);
-    // Only now: a picture may come with two resolutions.
+    // Only now: a picture may come with two resolutions. They stay when Return repeats the value.
     const auto link = [this](QSpinBox *edited, QSpinBox *other) {
-        connect(edited, qOverload<int>(&QSpinBox::valueChanged), other, [this, other](int value) {
-            if (ui->pbLink->isChecked())
+        connect(edited, qOverload<int>(&QSpinBox::valueChanged), other, [=, last = edited->value()](int value) mutable {
+            if (std::exchange(last, value) != value && ui->pbLink->isChecked())
                 other->setValue(value);
         });
     };

@@ -188,6 +188,9 @@ private slots:
         image.setDpi(300, 200, false);
         const Bitmap shared = image;
         QObject user;
+        whenShown<DlgSetDpi>(
+            &user, [](DlgSetDpi *dialog) { QTest::keyClick(dialog->findChild<QSpinBox *>("sbX"), Qt::Key_Return); });
+        QVERIFY(!DlgSetDpi(nullptr).exec(image));
         whenShown<DlgSetDpi>(&user, [](DlgSetDpi *dialog) {
             QCOMPARE(dialog->findChild<QSpinBox *>("sbY")->value(), 200);
             dialog->findChild<QSpinBox *>("sbX")->setValue(100);
