@@ -612,21 +612,18 @@ private slots:
         title["dc_title"] = "Harbour";
         const struct {
             QList<ProcessEntry> actions;
-            QString neighbour;
             bool stays;
         } others[] = {
-            { {}, "free.html", false },
-            { { { &rated, {} } }, "free.html", true },
+            { {}, false },
+            { { { &rated, {} } }, true },
             { { { registry.findByScriptName("Clean_metadata"), everything },
                   { registry.findByScriptName("XMP"), title } },
-                "free.html", true },
-            { {}, "free.iiq", true },
+                true },
         };
         settings.keepMeta = true;
         for (const auto &c : others) {
             settings.actions = c.actions;
-            QVERIFY(writeFile(settings.inputs[0], photo) && writeFile(at("in/free.xmp"), sidecar)
-                && writeFile(at("in/") + c.neighbour, "another's"));
+            QVERIFY(writeFile(settings.inputs[0], photo) && writeFile(at("in/free.xmp"), sidecar));
             QFile file(at("in/free.xmp"));
             QVERIFY(file.open(QIODevice::ReadWrite)
                 && file.setFileTime(QDateTime::currentDateTime().addDays(-1), QFileDevice::FileModificationTime));

@@ -244,6 +244,17 @@ private slots:
         }
     }
 
+    // "a.xmp" may be that of the raw file.
+    void deletionLeavesSidecarsOfUnknownFiles()
+    {
+        CompanionFiles::instance()->setRules(CompanionFiles::defaultRules());
+        for (const char *name : { "a.jpg", "a.xmp", "a.iiq", "b.jpg", "b.xmp", "b.jpg_original" })
+            writeFile(at("from/") + name, "x");
+        FileOperation::File first(at("from/a.jpg")), second(at("from/b.jpg"));
+        QVERIFY(FileOperation::deleteFiles({ &first, &second }, false));
+        QCOMPARE(QDir(at("from")).entryList({ "*.xmp" }), QStringList("a.xmp"));
+    }
+
     void targetIsRelativeToTheBase()
     {
         QObject scope;
