@@ -1,5 +1,4 @@
 // Whole runs without a window: which files come out, and that no original is lost on the way.
-#include "disk/sidefiles/companionfiles.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "image/zovfrontend.h"
 #include "items/thumbnails/thumbnailmaker.h"
@@ -58,16 +57,6 @@ public:
     {
         QFile file(path);
         return !path.endsWith("2.jpg") || (file.open(QIODevice::Append) && file.write("more") > 0);
-    }
-};
-
-// Somebody rates the photo while it is converted.
-class RatedMeanwhile : public HalveStep {
-public:
-    bool apply(const QString &path, ZOV_BITMAP *, const ProcessParams &, const ConvertTarget &) const override
-    {
-        QFile file(path.chopped(3) + "xmp");
-        return file.open(QIODevice::Append) && file.write("\n") > 0;
     }
 };
 
@@ -551,85 +540,6 @@ private slots:
             const XmpMetadata turned(at("in/a/turned.xmp"));
             QCOMPARE(turned.value("tiff.Orientation"), "1");
             QCOMPARE(turned.regions().value(0).rect, QRectF(0.25, 0, 0.5, 0.5));
-        }
-    }
-
-    // "a.xmp" stays where it speaks for a new or another picture, and is deleted with the last one. What the results
-    // haven't got from a side file stays there.
-    void sidecarsGoWithTheirOriginals()
-    {
-        const auto packet = [](const QByteArray &extension) {
-            return "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
-                   "<rdf:Description xmlns:photoshop='http://ns.adobe.com/photoshop/1.0/' photoshop:City='Rome'"
-                + (extension.isEmpty() ? "" : " photoshop:SidecarForExtension='" + extension + "'")
-                + "/></rdf:RDF></x:xmpmeta>";
-        };
-        const QByteArray photo = encoded(picture(40, 30, 1), "PNG");
-        const struct {
-            QString folder;
-            QStringList left;
-        } cases[] = {
-            { QString(),
-                { "cut.jpg", "cut.xmp", "free.jpg", "free.xmp", "kept.jpg", "kept.tif", "kept.xmp", "named.jpg",
-                    "own.jpg", "own.png.json", "two.jpg", "two.png.xmp", "two.xmp" } },
-            { at("out"), { "cut.xmp", "kept.tif", "kept.xmp", "own.png.json", "two.png.xmp", "two.xmp" } },
-        };
-        CompanionFiles::instance()->setRules(CompanionFiles::defaultRules());
-        settings.delOrg = settings.keepMeta = true;
-        for (const auto &c : cases) {
-            for (int cores : { 1, 8 }) {
-                QVERIFY(QDir().mkpath(at("s")) && writePages(at("s/kept.tif"), 1));
-                settings.folder = c.folder;
-                settings.inputs.clear();
-                QVERIFY(writeFile(at("s/own.png.json"), "{}") && writeFile(at("s/two.png.xmp"), packet("")));
-                for (const char *name : { "own", "free", "kept", "named", "two", "cut" }) {
-                    settings.inputs.append(at(QString("s/%1.png").arg(name)));
-                    const QString sidecar = at("s/") + name + (qstrcmp(name, "own") ? ".xmp" : ".png.xmp");
-                    QVERIFY(writeFile(settings.inputs.last(), photo)
-                        && writeFile(sidecar, packet(qstrcmp(name, "named") ? "" : "PNG")));
-                }
-                QVERIFY(writeFile(at("s/cut.xmp"), packet("").chopped(20)));
-                run(cores);
-                QCOMPARE(QStringList(filesBelow(at("s")).keys()), c.left);
-                QVERIFY(QDir(at("s")).removeRecursively());
-            }
-        }
-        settings.inputs = QStringList{ at("in/free.png") };
-        const QByteArray sidecar = packet("");
-        for (const auto &[format, keepsMetadata] : { std::pair("bmp", true), { "jpeg", false } }) {
-            settings.format = zovGetFormatIndexByName(format);
-            settings.keepMeta = keepsMetadata;
-            QVERIFY(writeFile(settings.inputs[0], photo) && writeFile(at("in/free.xmp"), sidecar));
-            run(1);
-            QVERIFY(!QFile::exists(settings.inputs[0]));
-            QCOMPARE(readFile(at("in/free.xmp")), sidecar);
-        }
-
-        const ActionRegistry registry;
-        RatedMeanwhile rated;
-        ProcessParams everything, title;
-        everything["flags"] = 31;
-        title["dc_title"] = "Harbour";
-        const struct {
-            QList<ProcessEntry> actions;
-            bool stays;
-        } others[] = {
-            { {}, false },
-            { { { &rated, {} } }, true },
-            { { { registry.findByScriptName("Clean_metadata"), everything },
-                  { registry.findByScriptName("XMP"), title } },
-                true },
-        };
-        settings.keepMeta = true;
-        for (const auto &c : others) {
-            settings.actions = c.actions;
-            QVERIFY(writeFile(settings.inputs[0], photo) && writeFile(at("in/free.xmp"), sidecar));
-            QFile file(at("in/free.xmp"));
-            QVERIFY(file.open(QIODevice::ReadWrite)
-                && file.setFileTime(QDateTime::currentDateTime().addDays(-1), QFileDevice::FileModificationTime));
-            run(1);
-            QVERIFY(!QFile::exists(settings.inputs[0]));
-            QCOMPARE(file.exists(), c.stays);
         }
     }
 

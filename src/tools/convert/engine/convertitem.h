@@ -49,12 +49,10 @@ struct ConvertInput {
     int index;
     qint64 size;
     QDateTime changed;
-    qint64 sidecarDates = 0;
     MyFileAttribute attributes; // before it was read
     std::atomic<int> openItems;
     std::atomic<bool> whole;    // all that it shows is in a result elsewhere
     std::atomic<uint> losses{}; // Loss::Flag: what none of the results holds
-    std::atomic<bool> hasXmp{}; // a result has all that the XMP data of the file and of its sidecar say
     bool spared = false;        // a result would have had its name
     QStringList results;        // saved; under the thread's stateMutex
 };

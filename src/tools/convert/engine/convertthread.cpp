@@ -4,7 +4,6 @@
 #include "core/jobsettings.h"
 #include "core/mythumbsettings.h"
 #include "core/pathparts.h"
-#include "disk/sidefiles/companionfiles.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "image/loadfailure.h"
 #include "image/losses.h"
@@ -15,9 +14,7 @@
 #include "items/operations/fileoperation.h"
 #include "items/operations/renamefile.h"
 #include "libzov/core/resultlook.h"
-#include "libzov/core/storedtexts.h"
 #include "metadata/iptc/iptcblocks.h"
-#include "metadata/sidecarfile.h"
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/sidecars.h"
 #include "metadata/xmp/xmppackets.h"
@@ -144,9 +141,6 @@ void ConvertThread::run()
     clock.start();
     naming
         = std::make_unique<OutputNaming>(settings, [this](const QString &path) { return askAboutOverwriting(path); });
-    CompanionFinder folders;
-    if (settings.delOrg)
-        listFolders(settings.inputs, folders);
     QThreadPool pool;
     pool.setMaxThreadCount(cores);
     // Enough to keep all busy; what waits here holds the metadata of its file.
@@ -174,7 +168,6 @@ void ConvertThread::run()
         ++writingItems;
     }
     moveDescriptions(resultsOfDeleted);
-    deleteSidecarsOf(deletedInputs, folders, settings.useRecycleBin);
 }
 
 // Comics and a few documents are known to the front end's load alone.
@@ -226,8 +219,6 @@ QList<ConvertItem> ConvertThread::planInput(int index)
     input->index = index;
     input->size = file.size();
     input->changed = file.metadataChangeTime();
-    if (settings.delOrg || settings.originalsGoLater)
-        input->sidecarDates = SidecarDates::onDisk(path);
     input->attributes = MyFileAttribute(path);
     const bool needsInfo = settings.allPages || settings.multipage || naming->needsImageInfo();
     const auto info = std::make_shared<ZovFileInfo>();
@@ -398,12 +389,6 @@ static bool changesPixels(const ConvertSettings &settings)
         [](const ProcessEntry &step) { return step.process->category != ProcessBase::Metadata; });
 }
 
-static bool cleans(const ConvertSettings &settings, int metadata)
-{
-    return std::any_of(settings.actions.begin(), settings.actions.end(),
-        [=](const ProcessEntry &step) { return step.process->cleanedMetadata(step.params) & metadata; });
-}
-
 // Whether the result may take the place of its original. One that lacks a step is better than none, but no more.
 bool ConvertThread::applySteps(const ConvertItem &item, ConvertPage &page)
 {
@@ -449,7 +434,10 @@ ZOV_SAVE_PARAMS ConvertThread::saveParamsFor(const ConvertItem &item, const Conv
         params.flags |= ZOV_SAVE_MUST_OPEN;
     params.keepExif = params.keepIptc = params.keepXmp = 1;
     // A new thumbnail would bring back the EXIF data that are to stay away.
-    params.rebuildThumbnail &= settings.keepMeta && !cleans(settings, ZOV_CLEAN_EXIF | ZOV_CLEAN_THUMBNAIL);
+    const bool cleaned = std::any_of(settings.actions.begin(), settings.actions.end(), [](const ProcessEntry &step) {
+        return step.process->cleanedMetadata(step.params) & (ZOV_CLEAN_EXIF | ZOV_CLEAN_THUMBNAIL);
+    });
+    params.rebuildThumbnail &= settings.keepMeta && !cleaned;
     // Some writers take ten seconds for a photo. What is half written never gets its name.
     params.progress = stopRequested;
     params.progressData = &stopped;
@@ -631,8 +619,7 @@ void ConvertThread::finishInput(const ConvertItem &item)
               .arg(Loss::names(losses & (Loss::Guarded | Loss::Original | Loss::Pictures)))
         : zovCanLookAtResults(item.format) ? QString()
                                            : tr("The original stays, since the result can't be opened here");
-    const ConvertedInput original = { path, item.input->changed, lossText(item), whyItStays,
-        item.input->hasXmp ? item.input->sidecarDates : SidecarDates::Unknown };
+    const ConvertedInput original = { path, item.input->changed, lossText(item), whyItStays };
     {
         const QMutexLocker lock(&stateMutex);
         wholeInputs.append(original);
@@ -650,7 +637,6 @@ void ConvertThread::finishInput(const ConvertItem &item)
     reportLosses(item);
     const QMutexLocker lock(&stateMutex);
     resultsOfDeleted.insert(path, item.input->results);
-    deletedInputs.append(original);
 }
 
 void ConvertThread::noteLosses(const ConvertItem &item, const ConvertPage &page)
@@ -660,9 +646,6 @@ void ConvertThread::noteLosses(const ConvertItem &item, const ConvertPage &page)
     losses &= ~uint(Loss::Quality);
     if (page.info.info.imageCount <= item.pageCount && (item.page == ConvertItem::allPages || settings.allPages))
         losses &= ~uint(Loss::Pages);
-    if (settings.keepMeta && !cleans(settings, ZOV_CLEAN_XMP)
-        && zovHasMetadataBlock(page.output.metadata, ZOV_BLOCK_XMP) && zovFormatStores(item.format, ZOV_BLOCK_XMP))
-        item.input->hasXmp = true;
     const uint known = item.input->losses.fetch_or(losses);
     // Nobody sees that on the result.
     if ((losses & ~known & Loss::Metadata) && !settings.delOrg && !platform::samePath(item.name.path, item.input->path))
@@ -701,42 +684,6 @@ bool deleteOriginal(const ConvertThread::ConvertedInput &original, bool useRecyc
     if (!useRecycleBin && MyFileAttribute(original.path).isReadOnly())
         return false;
     return FileOperation::deleteFile(original.path, useRecycleBin);
-}
-
-void listFolders(const QStringList &files, CompanionFinder &folders)
-{
-    for (const QString &file : files)
-        folders.find(folderOfPath(file), fileNameOfPath(file));
-}
-
-void deleteSidecarsOf(const QList<ConvertThread::ConvertedInput> &deleted, CompanionFinder &before, bool useRecycleBin)
-{
-    // Raw developers, and people who rate their photos meanwhile, write into sidecars alone.
-    QSet<QString> gone;
-    for (const ConvertThread::ConvertedInput &original : deleted) {
-        if (original.sidecarDates == SidecarDates::onDisk(original.path))
-            gone.insert(original.path);
-    }
-    CompanionFinder now;
-    for (const QString &original : qAsConst(gone)) {
-        const PathParts file(original);
-        const QStringList left = before.leftSidecars(original, gone);
-        // Only what was read as a part of the original goes with it. The results lack what stands in other side files,
-        // in a damaged sidecar, and of two sidecars in one.
-        const bool isOnlyOne = before.find(file.folder, file.baseName + ".xmp").isEmpty()
-            || before.find(file.folder, file.fileName() + ".xmp").isEmpty();
-        const Sidecar sidecar = isOnlyOne && !left.isEmpty() ? sidecarOf(original) : Sidecar();
-        if (!left.contains(sidecar.path) || packetWithoutOwner(sidecar.packet).isEmpty())
-            continue;
-        // "a.xmp" of "a.dng" may speak for the new "a.jpg" by now.
-        const auto needsIt = [&](const QString &name) {
-            return !sidecarOf(file.folder + name).path.compare(sidecar.path, Qt::CaseInsensitive);
-        };
-        const QStringList owners = now.namesakes(file.folder, fileNameOfPath(sidecar.path));
-        const bool isProtected = !useRecycleBin && MyFileAttribute(sidecar.path).isReadOnly();
-        if (!isProtected && std::none_of(owners.begin(), owners.end(), needsIt))
-            FileOperation::deleteFile(sidecar.path, useRecycleBin);
-    }
 }
 
 #include "moc_convertthread.cpp"

@@ -12,7 +12,6 @@
 #include <QThread>
 #include <QWaitCondition>
 
-class CompanionFinder;
 class MemoryGate;
 struct ConvertPage;
 
@@ -35,10 +34,9 @@ public:
 
     struct ConvertedInput {
         QString path;
-        QDateTime changed;   // before it was read
-        QString lossText;    // what the user loses with it, for the log; empty: nothing
-        QString whyItStays;  // for the log; empty: it may be deleted
-        qint64 sidecarDates; // before they were read; SidecarDates::Unknown when a result lacks what they say
+        QDateTime changed;  // before it was read
+        QString lossText;   // what the user loses with it, for the log; empty: nothing
+        QString whyItStays; // for the log; empty: it may be deleted
     };
 
     explicit ConvertThread(const ConvertSettings &settings, int cores = 1, QObject *parent = nullptr);
@@ -115,7 +113,6 @@ private:
     QString firstFolder;
     QList<ConvertedInput> wholeInputs;
     QMap<QString, QStringList> resultsOfDeleted; // by the original's path
-    QList<ConvertedInput> deletedInputs;
     int plannedItems = 0, finishedItems = 0, plannedInputs = 0;
     int writingItems = 0;
     QElapsedTimer clock;
@@ -127,8 +124,3 @@ Q_DECLARE_METATYPE(ConvertThread::MapInfo)
 // when it is write-protected and there is no trash to take it from again, and when somebody has changed it since it was
 // read.
 bool deleteOriginal(const ConvertThread::ConvertedInput &original, bool useRecycleBin);
-
-// Sidecars go with the last file that they belong to, which can only be told when all results are there. The folders
-// were listed before the first original was deleted.
-void listFolders(const QStringList &files, CompanionFinder &folders);
-void deleteSidecarsOf(const QList<ConvertThread::ConvertedInput> &deleted, CompanionFinder &before, bool useRecycleBin);

@@ -1,7 +1,6 @@
 #include "tools/convert/window/convertstatus.h"
 
 #include "core/appsettings.h"
-#include "disk/sidefiles/companionfiles.h"
 #include "disk/sidefiles/shots.h"
 #include "platform/session.h"
 #include "platform/wholefile.h"
@@ -283,27 +282,20 @@ void ConvertStatus::deleteDelivered()
     const QPointer<ConvertStatus> alive = this;
     const QList<ConvertThread::ConvertedInput> originals = thread->convertedInputs();
     const bool toRecycleBin = useRecycleBin;
-    QList<ConvertThread::ConvertedInput> deleted;
     QStringList left, losses;
     int stayed = 0;
-    runLongWork(tr("Deleting the originals..."), [&, files = inputs.values()](LongWork &work) {
-        CompanionFinder folders;
-        listFolders(files, folders);
+    runLongWork(tr("Deleting the originals..."), [&](LongWork &work) {
         work.count = originals.size();
         for (const ConvertThread::ConvertedInput &original : originals) {
             stayed += !original.whyItStays.isEmpty();
-            if (!original.whyItStays.isEmpty()) {
+            if (!original.whyItStays.isEmpty())
                 losses.append(ConvertLog::infoText(original.path, original.whyItStays));
-            } else if (!mayBegin(original.path, work.stop) || !deleteOriginal(original, toRecycleBin)) {
+            else if (!mayBegin(original.path, work.stop) || !deleteOriginal(original, toRecycleBin))
                 left.append(original.path);
-            } else {
-                deleted.append(original);
-                if (!original.lossText.isEmpty())
-                    losses.append(ConvertLog::infoText(original.path, original.lossText));
-            }
+            else if (!original.lossText.isEmpty())
+                losses.append(ConvertLog::infoText(original.path, original.lossText));
             ++work.done;
         }
-        deleteSidecarsOf(deleted, folders, toRecycleBin);
     });
     if (alive && !losses.isEmpty())
         write(losses.join('\n'));
