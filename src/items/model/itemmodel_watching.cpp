@@ -29,6 +29,7 @@ struct ItemModel::FolderChanges {
     Items rewritten;
     Items described; // only their description or a sidecar is new
     Items marked;    // by another process
+    Items uncovered; // companions of what has gone
 };
 
 static const char readingName[] = "reading";
@@ -272,6 +273,8 @@ ItemModel::FolderChanges ItemModel::computeFolderChanges(const Items &fresh)
         }
         if (const int marks = int(found->ratingAndLabel()); found->imageId() > 0)
             entries.append({ item, { found->imageId(), 0, {}, marks & 0xFF, marks >> 8, found->isTagged() } });
+        if (item->isCompanion() && !found->isCompanion() && !indexOfItem(item).isValid())
+            changes.uncovered.append(item);
         item->setIsCompanion(found->isCompanion());
         item->setHasCompanions(found->hasCompanions());
         delete found;
@@ -323,7 +326,7 @@ void ItemModel::mergeChanges(const FolderChanges &changes, bool moreToCome)
     all += changes.added;
     if (!changes.added.isEmpty())
         itemsByName.clear();
-    const Items newRows = sorted(quickFiltered(changes.added));
+    const Items newRows = sorted(quickFiltered(changes.added + changes.uncovered));
     for (const ItemData *item : newRows)
         arrivals.insert(item->filePath());
     appendVisible(newRows);

@@ -166,6 +166,14 @@ private slots:
         }
     }
 
+    void whatIsLeftOfADeletedPhotoComesIntoSight()
+    {
+        show("a.jpg b.jpg b.jpg_original");
+        QCOMPARE(rows(*model()), "a.jpg b.jpg");
+        QVERIFY(QFile::remove(folder + "b.jpg"));
+        QTRY_COMPARE(rows(*model()), "a.jpg b.jpg_original");
+    }
+
     // It comes last, until its width is known.
     void aNewFileIsInSightWhereItIsSortedIn()
     {
