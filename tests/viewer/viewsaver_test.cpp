@@ -342,7 +342,7 @@ private slots:
                     : writeFile(f.path(name), picture));
             const QByteArray content = readFile(f.path(name));
             QVERIFY(f.openTurned(name));
-            QVERIFY(!f.window->save());
+            f.trigger("cmd_save");
             QCOMPARE(f.user.seen,
                 QStringList{ QString("\"%1\" stays as it is. Save this picture as a new file?")
                                  .arg(name == "book.cbz" ? f.shownName() : name) });
