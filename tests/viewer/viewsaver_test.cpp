@@ -312,6 +312,18 @@ private slots:
         QVERIFY(!f.window->isModified());
     }
 
+    void onePageIsNotSentForSeveralUnasked()
+    {
+        ViewerFixture f;
+        QVERIFY(writeFile(f.path("pages.tif"), twoPageTiff()));
+        QVERIFY(f.open("pages.tif"));
+        f.window->onSendEmail();
+        f.window->onRotate90();
+        f.window->onSendEmail();
+        f.window->onFTP();
+        QCOMPARE(f.user.seen, QStringList({ "Send email", "Unsaved changes", "Unsaved changes" }));
+    }
+
     // Asked once, whatever path leads to them
     void pagesAreNamedBeforeTheyGo()
     {
