@@ -165,7 +165,7 @@ void AbstractViewWindow::onProperties()
 
 void AbstractViewWindow::onSendEmail()
 {
-    const PictureSources pictures = subject().pictures();
+    const PictureSources pictures = fileCommands->picturesToSend();
     if (pictures.isEmpty())
         return;
     QPointer<DlgEmail> dialog = new DlgEmail(this);

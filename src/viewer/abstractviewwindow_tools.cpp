@@ -208,7 +208,7 @@ void AbstractViewWindow::onConvert()
 
 void AbstractViewWindow::onFTP()
 {
-    const PictureSources pictures = subject().pictures();
+    const PictureSources pictures = fileCommands->picturesToSend();
     if (!pictures.isEmpty())
         DlgFtp::execForFiles(this, pictures);
 }

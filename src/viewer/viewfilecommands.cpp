@@ -111,6 +111,17 @@ bool ViewFileCommands::settleEdits()
     return answer == stored || (answer == save && window->save());
 }
 
+PictureSources ViewFileCommands::picturesToSend() const
+{
+    const Subject subject = window->subject();
+    const QString text = tr("The changes to \"%1\" are not saved yet. Send the shown page alone, without the others?")
+                             .arg(fileNameOfPath(window->currentFilename()));
+    const bool isOneOfSeveral = subject.isChanged() && window->bitmapView()->pageCount() > 1;
+    if (isOneOfSeveral && !confirmWarning(window, tr("Unsaved changes"), text))
+        return {};
+    return subject.pictures();
+}
+
 void ViewFileCommands::copyTo()
 {
     if (!fileItem() || !settleEdits() || !fileItem())

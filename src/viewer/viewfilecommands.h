@@ -2,6 +2,8 @@
 // the image is no file of the list. A part of the window.
 #pragma once
 
+#include "image/picturesource.h"
+
 #include <QObject>
 
 #include <functional>
@@ -19,6 +21,8 @@ public:
 
     // Before a command that takes the file itself, though it doesn't hold what is shown. False: the user wants neither.
     bool settleEdits();
+    // For mail and uploads. Empty also when the user doesn't want to send one page of several.
+    PictureSources picturesToSend() const;
 
     void deleteFile(bool toRecycleBin);
     void rename();

@@ -81,8 +81,7 @@ QString MenuState::whyNotStill() const
 void MenuState::updateFileCommands() const
 {
     const QString noPicture = whyNotFree(), noFile = window->subject().lacks(Subject::FileOnDisk);
-    enable(image, { "cmd_saveas", "cmd_savecopy", "cmd_8bf" }, noPicture);
-    enable(image && !window->files()->showsArchive(), { "cmd_save" }, image ? noFile : noPicture);
+    enable(image, { "cmd_save", "cmd_saveas", "cmd_savecopy", "cmd_8bf" }, noPicture);
     enable(image || fileItem, { "cmd_openWith" }, noFile);
     enable(free, { "cmd_wallpaper" }, noPicture);
     enable(fileItem,

@@ -352,6 +352,18 @@ private slots:
         QVERIFY(!f.window->isModified());
     }
 
+    void onePageIsNotSentForSeveralUnasked()
+    {
+        ViewerFixture f;
+        QVERIFY(writeFile(f.path("pages.tif"), twoPageTiff()));
+        QVERIFY(f.open("pages.tif"));
+        f.window->onSendEmail();
+        f.window->onRotate90();
+        f.window->onSendEmail();
+        f.window->onFTP();
+        QCOMPARE(f.user.seen, QStringList({ "Send email", "Unsaved changes", "Unsaved changes" }));
+    }
+
     // Asked once, whatever path leads to them
     void pagesAreNamedBeforeTheyGo()
     {
@@ -382,7 +394,7 @@ private slots:
                     : writeFile(f.path(name), picture));
             const QByteArray content = readFile(f.path(name));
             QVERIFY(f.openTurned(name));
-            QVERIFY(!f.window->save());
+            f.trigger("cmd_save");
             QCOMPARE(f.user.seen,
                 QStringList{ QString("\"%1\" stays as it is. Save this picture as a new file?")
                                  .arg(name == "book.cbz" ? f.shownName() : name) });

@@ -573,6 +573,14 @@ private slots:
         QVERIFY(f.window->commands()->action("cmd_ratingM")->toolTip().contains("archive"));
     }
 
+    void aFilmThatCantBeExtractedLeavesNoEmptyPlayer()
+    {
+        ViewerFixture f;
+        QVERIFY(packvault::Archive(f.path("x.zip"), packvault::Archive::ZIP).addFile("a.txt", "text"));
+        QVERIFY(!f.open("x.zip/film.mp4"));
+        QCOMPARE(f.user.seen, QStringList{ "Error" });
+    }
+
     void aCopiedSelectionComesWithoutItsFile()
     {
         ViewerFixture f;

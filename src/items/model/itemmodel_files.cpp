@@ -324,8 +324,11 @@ bool ItemModel::deleteIndexes(const ItemSelection &selection, bool toRecycleBin)
             (file.done ? deleted : kept).append(file.filePath());
     }
     dropFiles(deleted);
+    const auto isCompanion = [](const ItemData *item) { return item->isCompanion(); };
     if (!showsFolder())
         announceRemovedFiles(deleted);
+    else if (std::any_of(all.begin(), all.end(), isCompanion))
+        onFolderChanged(path); // some may have been hidden only beside what has gone
     endOperation();
     if (!kept.isEmpty())
         reportUndeleted(kept, toRecycleBin);

@@ -248,9 +248,14 @@ bool MyView::change(const QString &file, bool refusedByReaders)
     const bool archived(ArchivedFile::fromPath(file));
     if (archived && !(refusedByReaders && extracted)) {
         const auto extract = [file](LongWork &work) { return std::make_shared<ExtractedEntry>(file, &work.stop); };
-        extracted = askDiskForMany(QString(), extract).value_or(nullptr);
+        const auto answer = askDiskForMany(QString(), extract);
+        extracted = answer.value_or(nullptr);
+        if (!answer)
+            failure = tr("Loading was stopped.");
     }
     const QString source = !archived ? file : extracted ? extracted->path : QString();
+    if (source.isEmpty())
+        return false;
     if (ghostscriptCheck && !ZOV::isLoadable(file)) {
         DlgMessage::ask(this, QString(), ghostscriptMissingText(), DlgMessage::GhostscriptMissing, DlgMessage::Notice);
         return false;

@@ -169,9 +169,17 @@ private slots:
     void whatIsLeftOfADeletedPhotoComesIntoSight()
     {
         show("a.jpg b.jpg b.jpg_original");
-        QCOMPARE(rows(*model()), "a.jpg b.jpg");
-        QVERIFY(QFile::remove(folder + "b.jpg"));
-        QTRY_COMPARE(rows(*model()), "a.jpg b.jpg_original");
+        for (const bool byUs : { false, true }) {
+            QCOMPARE(rows(*model()), "a.jpg b.jpg");
+            files->selectFilename("b.jpg");
+            if (byUs)
+                files->deleteCurrent(false);
+            else
+                QVERIFY(QFile::remove(folder + "b.jpg"));
+            QTRY_COMPARE(rows(*model()), "a.jpg b.jpg_original");
+            make("b.jpg");
+            model()->checkContentOfCurrent();
+        }
     }
 
     // It comes last, until its width is known.

@@ -9,6 +9,7 @@
 #include "items/operations/renamefile.h"
 #include "libzov/core/zov.h"
 #include "platform/components.h"
+#include "platform/shell.h"
 #include "tests/support/dialogs.h"
 #include "tests/support/imagelibrary.h"
 #include "tests/support/testing.h"
@@ -345,6 +346,13 @@ private slots:
             [this](const QStringList &program) { OpenWith::openFiles(program, { at("a b.jpg") }, nullptr); });
         menu.actions().at(names.indexOf("Painter"))->trigger();
         QTRY_COMPARE(readFile(at("opened")), QByteArray("picture"));
+
+        // An empty file is a text.
+        writeFile(folder + "writer.desktop", entry.arg("Writer", "Categories=TextEditor;\n").toUtf8());
+        writeFile(folder + "mimeinfo.cache", "[MIME Cache]\ntext/plain=writer.desktop;\n");
+        writeFile(at("notes"), "");
+        QVERIFY(platform::openWithVerb(at("notes"), "edit"));
+        QTRY_COMPARE(readFile(at("opened")), QByteArray());
         QVERIFY(QDir(folder).removeRecursively());
     }
 

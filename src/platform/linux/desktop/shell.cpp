@@ -171,7 +171,11 @@ bool platform::moveToTrash(const QStringList &paths, QVector<bool> *done)
 
 bool platform::openWithVerb(const QString &path, const QString &verb)
 {
-    const QMimeType type = QMimeDatabase().mimeTypeForFile(path);
+    const QMimeDatabase types;
+    QMimeType type = types.mimeTypeForFile(path);
+    // No program names this type, and the desktop opens an empty file as a text.
+    if (type.name() == "application/x-zerosize")
+        type = types.mimeTypeForName("text/plain");
     if (verb == "edit") {
         for (const DesktopEntry &entry : otherEntriesFor(type)) {
             for (const char *kind : { "RasterGraphics", "VectorGraphics", "2DGraphics", "TextEditor" }) {
