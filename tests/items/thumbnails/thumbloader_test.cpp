@@ -13,6 +13,7 @@
 
 #include <QImageWriter>
 #include <QProcess>
+#include <QtEndian>
 
 using namespace testing;
 
@@ -28,6 +29,16 @@ struct Items : QVector<ItemData *> {
 };
 
 } // namespace
+
+// As other programs write it behind a JPEG 2000 picture
+static QByteArray boxOf(const ZOV_METADATA_BLOCK &xmp)
+{
+    const QByteArray content
+        = "uuid" + QByteArray::fromHex("BE7ACFCB97A942E89C71999491E3AFAC") + QByteArray(reinterpret_cast<const char *>(xmp.data), int(xmp.size));
+    QByteArray size(4, 0);
+    qToBigEndian(quint32(content.size() + 4), size.data());
+    return size + content;
+}
 
 class ThumbLoaderTest : public QObject {
     Q_OBJECT
@@ -192,12 +203,13 @@ private slots:
         options.exportKeywords = true;
         const Bitmap picture = Bitmap::fromImage(quadrants(400, 200));
         QVERIFY(applyXmpFields(&picture.zovBitmap()->metadata, { { allKeywordsKey, "glass plate" } }, 0, options));
-        for (const auto &[name, isBehind] :
-            { std::pair("copied.webp", true), { "copied.heic", true }, { "copied.jpg", false } }) {
+        const ZOV_METADATA_BLOCK &texts = *zovFindMetadataBlock(picture.zovBitmap()->metadata, ZOV_BLOCK_XMP);
+        for (const auto &[name, isBehind] : { std::pair("copied.webp", true), { "copied.heic", true },
+                 { "copied.jp2", true }, { "copied.jpg", false } }) {
             const QString path = folder.filePath(name);
             QCOMPARE(ZOV::saveWithSettings(path, platform::WriteAs::ownFile(), picture.zovBitmap(), -1, SaveSettings()),
                 ZOV_OK);
-            const QByteArray whole = readFile(path);
+            const QByteArray whole = readFile(path) + (path.endsWith("jp2") ? boxOf(texts) : QByteArray());
             QVERIFY(writeFile(path, whole.left(whole.size() - 40)));
             const auto half = loadOne(path);
             QCOMPARE(half->hasCategories, !isBehind);

@@ -181,6 +181,14 @@ static void readBox(std::string_view name, ByteReader in, Layout *layout, ZOV_LO
     }
 }
 
+static bool endsWithStream(ZOV_STREAM *stream)
+{
+    const int64_t position = zovTell(stream);
+    const bool ends = zovSeek(stream, stream->size - 2) && zovReadWordBE(stream) == 0xFFD9;
+    zovSeek(stream, position);
+    return ends;
+}
+
 static Layout readLayout(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
     constexpr size_t mainHeaderSize = 8 << 10;
@@ -199,10 +207,15 @@ static Layout readLayout(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         zovSkip(stream, int64_t(in.offset()));
         if (name == "jp2h" || name == "res ")
             continue;
+        // Texts stand behind the picture, too. One program gives its pictures too long a box.
+        const bool isCut = size && size - in.offset() > uint64_t(zovBytesLeft(stream))
+            && (name == "uuid" || (name == "jp2c" && !endsWithStream(stream)));
+        if (isCut)
+            ctx->info.flags |= ZOV_INFO_DAMAGED;
         size = std::min<uint64_t>(size - in.offset(), zovBytesLeft(stream));
         if (name == "jp2c" && !layout.components) {
             readMainHeader(zovPeek(stream, mainHeaderSize), &layout);
-        } else if (name != "jp2c" && size <= largestMetadata) {
+        } else if (name != "jp2c" && size <= largestMetadata && !isCut) {
             const std::string body = zovPeek(stream, size);
             readBox(name, ByteReader(body.data(), body.size()), &layout, ctx);
         } else {
