@@ -171,7 +171,8 @@ static void rebuildExifThumbnail(ZOV_BITMAP *image)
         zovFlattenAlpha(&reduced, nullptr, white);
     else if (reduced.type != ZOV_RGB)
         zovChangeColorDepth(&reduced, nullptr, ZOV_TO_RGB);
-    const Bitmap thumbnail = Bitmap(&reduced).toSrgb();
+    // It has no profile of its own, so readers take the picture's.
+    const Bitmap thumbnail(&reduced);
 
     const int largestThumbnail = 65000;
     QByteArray jpeg = encodeJpeg(thumbnail, 80);

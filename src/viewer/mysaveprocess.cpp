@@ -6,7 +6,6 @@
 #include "image/zovfrontend.h"
 #include "metadata/iptc/iptcblocks.h"
 #include "metadata/writing/metadatatarget.h"
-#include "metadata/xmp/xmppackets.h"
 
 MySaveProcess::MySaveProcess(const QString &target, const platform::WriteAs &as, const Bitmap &bitmap,
     const ZOV_SAVE_PARAMS &saveParams, bool keepAttributes)
@@ -30,8 +29,8 @@ void MySaveProcess::run()
     metadata.blocks = zovCopyMetadataBlocks(picture.metadata);
     if (ZovFileInfo first; isLaterPage && ZOV::loadInfo(sourcePath, first, true))
         takeDescription(&metadata.blocks, first.info.metadata, MyThumbSettings::instance()->metadataOptions.utf8Save);
-    if (hasNewPixels)
-        forgetOldPreviews(&metadata.blocks);
+    if (forgetOldPixels)
+        forgetOldPixels(&metadata.blocks);
     picture.metadata = metadata.blocks;
     status = ZOV::save(target, as, &picture, &params);
     if (status == ZOV_OK && stamp.isValid())

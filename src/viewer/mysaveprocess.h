@@ -3,6 +3,7 @@
 #pragma once
 
 #include "image/bitmap.h"
+#include "metadata/xmp/xmppackets.h"
 #include "platform/writeas.h"
 #include "widgets/threadprogress.h"
 
@@ -13,7 +14,7 @@ public:
 
     QString sourcePath; // whose attributes and dates count; empty: the target's own
     bool isLaterPage = false; // of that file, whose first one has the description
-    bool hasNewPixels = false; // not those that the metadata came with
+    ForgetOldPixels forgetOldPixels = nullptr;
     int status = ZOV_OK;
 
 private:

@@ -31,6 +31,8 @@
 #include "widgets/filedialogs.h"
 #include "widgets/notice.h"
 
+#include <QScopedValueRollback>
+
 ViewEdits::ViewEdits(AbstractViewWindow *window)
     : QObject(window)
     , window(window)
@@ -94,6 +96,7 @@ void ViewEdits::apply(const ZovBitmapProcess::Function &function)
 
 void ViewEdits::rotate(int degrees)
 {
+    const QScopedValueRollback<bool> step(stack.keepsContent, true);
     apply([degrees](ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *) {
         return rotateKeepOrientation(source, target, degrees);
     });
@@ -101,6 +104,7 @@ void ViewEdits::rotate(int degrees)
 
 void ViewEdits::flip(bool vertically)
 {
+    const QScopedValueRollback<bool> step(stack.keepsContent, window->bitmapView()->selectionRect().isEmpty());
     apply([vertically](ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *area) {
         return flipWithRegions(source, target, area, vertically);
     });
@@ -197,6 +201,7 @@ void ViewEdits::setResolution()
     if (!dialog)
         return;
     delete dialog;
+    const QScopedValueRollback<bool> step(stack.keepsContent, true);
     if (accepted)
         replaceImage(image);
 }

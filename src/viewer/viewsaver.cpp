@@ -17,7 +17,6 @@
 #include "items/operations/itemprocess.h"
 #include "items/operations/markwriter.h"
 #include "libzov/core/resultlook.h"
-#include "metadata/xmp/xmppackets.h"
 #include "tools/transfer/dlgexport.h"
 #include "viewer/abstractviewwindow.h"
 #include "viewer/mysaveprocess.h"
@@ -206,7 +205,8 @@ void ViewSaver::exportImage()
         const QScopedValueRollback<bool> guard(busy, true);
         const QPointer<DlgExport> dialog = new DlgExport(window);
         const PictureSource picture(window->currentFilename(), -1, window->bitmapView()->bitmap(), ZovFileInfo());
-        dialog->init(picture, lossesWhenLoaded & Loss::Damaged, window->edits()->hasNewPixels());
+        const uint losses = (lossesWhenLoaded & Loss::Damaged) | lossesByEdits(picture.bitmap);
+        dialog->init(picture, losses, forgetterFor(picture.bitmap));
         if (dialog)
             written = dialog->exportedFile();
         delete dialog;
@@ -358,7 +358,8 @@ ViewSaver::Target ViewSaver::saveBitmap(const Bitmap &bitmap)
     Target target{ file, platform::WriteAs::thisFile(file), {}, window->bitmapView()->fileInfo().formatIndex() };
     if (QFileInfo::exists(target.path)) {
         const bool onlyTexts = bitmap == window->bitmapView()->bitmap() && hasOnlyEditedTexts();
-        Answer answer = onlyTexts || ViewSettings::instance()->saveCopy ? Save : confirmPoorerFile(lossesInPlace());
+        const uint losses = lossesInPlace() | lossesByEdits(bitmap);
+        Answer answer = onlyTexts || ViewSettings::instance()->saveCopy ? Save : confirmPoorerFile(losses);
         if (answer != Save)
             return answer == SaveAs ? saveUnderNewName(bitmap, true, true) : Target();
         if (ViewSettings::instance()->saveCopy) {
@@ -441,8 +442,8 @@ ViewSaver::Target ViewSaver::chooseTarget(const Bitmap &bitmap, bool asCopy, boo
         && hasExtensionOf(suggested, target.format))
         suggested = AppSettings::instance()->copyNameFor(suggested);
     const QString shown = window->currentFilename();
-    const ExportedPicture picture
-        = { QDir::isAbsolutePath(shown) ? shown : QString(), bitmap.zovBitmap(), lossesWhenLoaded };
+    const ExportedPicture picture = { QDir::isAbsolutePath(shown) ? shown : QString(), bitmap.zovBitmap(),
+        lossesWhenLoaded | lossesByEdits(bitmap) };
     const QString title = !asCopy ? QString()
         : isForNewFile()          ? newFileText()
                                   : QCoreApplication::translate("Misc", "Save a copy");
@@ -471,10 +472,19 @@ bool ViewSaver::confirmWrite(const Bitmap &bitmap, const Target &target)
             || DlgWriteSettings::execForFormat(target.format, &LoadOptions::instance()->saveSettings, window));
 }
 
-// Not those of the shown file
-bool ViewSaver::hasNewPixels(const Bitmap &bitmap) const
+ForgetOldPixels ViewSaver::forgetterFor(const Bitmap &bitmap) const
 {
-    return bitmap != window->bitmapView()->bitmap() || window->edits()->hasNewPixels();
+    ViewEdits *edits = window->edits();
+    if (bitmap != window->bitmapView()->bitmap() || edits->undoStack()->hasNewContent())
+        return forgetOldPictures;
+    return edits->hasNewPixels() ? forgetOldPreviews : nullptr;
+}
+
+uint ViewSaver::lossesByEdits(const Bitmap &bitmap) const
+{
+    const bool isLost
+        = forgetterFor(bitmap) == forgetOldPictures && holdsOldPicture(window->bitmapView()->fileInfo().info.metadata);
+    return isLost ? uint(Loss::Pictures) : 0;
 }
 
 // Without a source the target keeps its own attributes.
@@ -488,7 +498,7 @@ int ViewSaver::runSaveProcess(const QString &path, const platform::WriteAs &as, 
     MyBitmapView *view = window->bitmapView();
     process.isLaterPage
         = !process.sourcePath.isEmpty() && view->currentPage() > 0 && !view->metadataEdits().isCleaned();
-    process.hasNewPixels = hasNewPixels(bitmap);
+    process.forgetOldPixels = forgetterFor(bitmap);
     ItemModel *model = window->files()->model();
     ItemModelManager::instance()->stopAll(model);
     execThreadWithProgress(&process, window, tr("Saving image..."));
@@ -543,8 +553,8 @@ bool ViewSaver::write(const Bitmap &bitmap, const Target &target, const QString 
     }
     replaced->forgetReplaced();
     writtenWithLoss = Loss::of(original, nullptr, params) & Loss::Quality;
-    bool sidecarFollows
-        = !replaced->exists || !hasNewPixels(bitmap) || changePlacesInSidecar(target.path, forgetOldPreviews);
+    const auto forgetOldPixels = forgetterFor(bitmap);
+    bool sidecarFollows = !replaced->exists || !forgetOldPixels || changePlacesInSidecar(target.path, forgetOldPixels);
     if (target.path == window->currentFilename()) {
         window->files()->noteVersion();
         sidecarFollows &= letSidecarFollow(target.path, bitmap.metadata(), window->bitmapView()->metadataEdits());
@@ -564,6 +574,8 @@ void ViewSaver::adopt(const Target &target)
     ZovFileInfo &file = view->fileInfo();
     view->completeFileInfo();
     view->noteMetadataSaved();
+    if (const auto forgetOldPixels = forgetterFor(view->bitmap()))
+        forgetOldPixels(&file.info.metadata);
     file.content = ZovFileInfo::Image;
     file.info.formatIndex = target.format;
     file.info.fileSize = QFileInfo(target.path).size();

@@ -5,6 +5,7 @@
 
 #include "image/bitmap.h"
 #include "items/operations/exporttarget.h"
+#include "metadata/xmp/xmppackets.h"
 
 #include <QObject>
 
@@ -60,7 +61,8 @@ private:
     // What must not or shall not replace the file is proposed a name beside it.
     Target chooseTarget(const Bitmap &bitmap, bool asCopy, bool besideFile);
     bool confirmWrite(const Bitmap &bitmap, const Target &target);
-    bool hasNewPixels(const Bitmap &bitmap) const;
+    ForgetOldPixels forgetterFor(const Bitmap &bitmap) const;
+    uint lossesByEdits(const Bitmap &bitmap) const;
     int runSaveProcess(const QString &path, const platform::WriteAs &as, const Bitmap &bitmap,
         const ZOV_SAVE_PARAMS &params, const QString &source);
     bool write(const Bitmap &bitmap, const Target &target, const QString &source);

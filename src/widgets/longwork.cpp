@@ -22,10 +22,16 @@
 
 static const int unnoticedMs = 700;
 static const int refreshMs = 50;
-static const int briefMs = 150;
 static const int hardlyAnyMs = 20;
 static const int impatienceMs = 3000;
 static const int lastPatienceMs = 2000;
+
+// Tests allow more, so that what they see doesn't hang on a machine that is busy.
+static int briefMs()
+{
+    static const int allowed = qEnvironmentVariableIntValue("VISTORIA_DISK_PATIENCE");
+    return allowed > 0 ? allowed : 150;
+}
 
 static MyProgressThreadDialog *createDialog(const QString &text)
 {
@@ -193,7 +199,7 @@ bool waitForDisk(const std::function<void(LongWork &)> &ask, Patience patience, 
         return true;
     }
     if (patience == Patience::Brief) {
-        if (done->tryAcquire(1, overdue > 0 ? hardlyAnyMs : briefMs))
+        if (done->tryAcquire(1, overdue > 0 ? hardlyAnyMs : briefMs()))
             return true;
         if (state->exchange(Overdue) != Answered)
             ++overdue;
@@ -203,7 +209,7 @@ bool waitForDisk(const std::function<void(LongWork &)> &ask, Patience patience, 
     // a command of its own, maybe for another disk.
     static QDeadlineTimer impatience;
     const bool impatient = text.isEmpty() && overdue > 0 && !impatience.hasExpired();
-    if (done->tryAcquire(1, impatient ? briefMs : unnoticedMs))
+    if (done->tryAcquire(1, impatient ? briefMs() : unnoticedMs))
         return true;
     if (!impatient)
         showWhileRunning(text, *work, [&] { return work->stop || done->available() > 0; });

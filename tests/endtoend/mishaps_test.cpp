@@ -145,7 +145,10 @@ class MishapsTest : public QObject {
         qputenv("DEAD_DISK", QFile::encodeName(deathMark()));
         qputenv("DEAD_DISK_LOG", QFile::encodeName(home->filePath("calls")));
         qputenv("LD_PRELOAD", QFile::encodeName(programPath("libdeaddisk.so")));
+        const QByteArray patience = qgetenv("VISTORIA_DISK_PATIENCE");
+        qunsetenv("VISTORIA_DISK_PATIENCE"); // it has as much as for a user
         QProcess *program = home->start({ place }, workingFolder);
+        qputenv("VISTORIA_DISK_PATIENCE", patience);
         qunsetenv("LD_PRELOAD");
         return program;
     }

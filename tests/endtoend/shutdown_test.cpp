@@ -38,6 +38,9 @@ class ShutdownTest : public QObject {
     }
 
 private slots:
+    // What a script starts in the background ignores it, and so would the program.
+    void initTestCase() { signal(SIGINT, SIG_DFL); }
+
     void init()
     {
         home = std::make_unique<ProgramHome>(programPath("vistoria"));

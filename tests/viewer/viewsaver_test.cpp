@@ -12,8 +12,10 @@
 #include "metadata/exiftool/exiftool.h"
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/xmpfields.h"
+#include "metadata/xmp/longxmp.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "platform/filestamp.h"
+#include "tests/metadata/xmp/packets.h"
 #include "tests/support/dialogs.h"
 #include "tests/support/fulldisk.h"
 #include "tests/support/madefiles.h"
@@ -130,6 +132,44 @@ private slots:
             QCOMPARE(counted(f.path("same." + ending)), 2);
             for (const char *name : { "part.", "new.", "again." })
                 QCOMPARE(counted(f.path(name + ending)), 0);
+        }
+    }
+
+    // The sharp photo of a blurred portrait, which is too long for one segment.
+    void photoInXmpGoesOnlyWithTheContent()
+    {
+        const QByteArray sharp = encoded(noise(300, 200), "JPG").toBase64();
+        const Blocks metadata("<xmp:Label>Harbour</xmp:Label><photoshop:History>" + QByteArray(70000, 'h')
+            + "</photoshop:History><GImage:Data xmlns:GImage='http://ns.google.com/photos/1.0/image/'>" + sharp
+            + "</GImage:Data>");
+        for (const bool isTurned : { true, false }) {
+            ViewerFixture f;
+            const QString path = f.path("portrait.jpg");
+            Bitmap photo = Bitmap::fromImage(quadrants(64, 48));
+            photo.zovBitmap()->metadata = zovCopyMetadataBlocks(metadata.head);
+            QCOMPARE(photo.save(path, -1), ZOV_OK);
+            QVERIFY(readFile(path).contains(sharp.left(1000)) && f.open("portrait.jpg"));
+            if (isTurned) {
+                f.window->onRotate90();
+            } else {
+                f.window->bitmapView()->setSelection(QRect(0, 0, 32, 32));
+                f.window->edits()->clearSelectedArea();
+            }
+            f.user.answers = isTurned ? QStringList{ "Yes" } : QStringList{ "Save", "Yes" };
+            QVERIFY(f.window->save());
+            QCOMPARE(f.user.seen.count("Save"), isTurned ? 0 : 1);
+            QCOMPARE(readFile(path).contains(sharp.left(1000)), isTurned);
+            EditedMetadata saved = readEmbeddedMetadata(path);
+            joinLongXmp(&saved.blocks);
+            const QByteArray packet = saved.blockData(ZOV_BLOCK_XMP);
+            QVERIFY(packet.contains("Harbour") && packet.contains(QByteArray(70000, 'h')));
+            QCOMPARE(packet.contains(sharp), isTurned);
+
+            // The file has it no longer, so nobody is asked again.
+            f.window->onRotate90();
+            f.user.answers = QStringList{ "Yes" };
+            QVERIFY(f.window->save());
+            QCOMPARE(f.user.seen.count("Save"), isTurned ? 0 : 1);
         }
     }
 

@@ -70,7 +70,7 @@ private slots:
             layout->addWidget(next);
             readWholeDates(&form);
             form.show();
-            QVERIFY(QTest::qWaitForWindowActive(&form));
+            QVERIFY(QTest::qWaitForWindowActive(&form, testing::patienceMs));
             field->setFocus();
             QTest::keyClick(field, Qt::Key_A, Qt::ControlModifier);
             QApplication::clipboard()->setText(typed);
@@ -111,7 +111,7 @@ private slots:
             QDateEdit field(QDate(2026, 12, 27));
             readWholeDates(&field);
             field.show();
-            QVERIFY(QTest::qWaitForWindowActive(&field));
+            QVERIFY(QTest::qWaitForWindowActive(&field, testing::patienceMs));
             field.setFocus(Qt::TabFocusReason);
             field.setSelectedSection(field.sectionAt(0));
             type(c.typed);
@@ -135,7 +135,7 @@ private slots:
             field.setDisplayFormat(c.form);
             readWholeDates(&field);
             field.show();
-            QVERIFY(QTest::qWaitForWindowActive(&field));
+            QVERIFY(QTest::qWaitForWindowActive(&field, testing::patienceMs));
             field.setFocus();
             field.selectAll();
             type(c.typed);

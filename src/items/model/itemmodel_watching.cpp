@@ -326,9 +326,10 @@ void ItemModel::mergeChanges(const FolderChanges &changes, bool moreToCome)
     all += changes.added;
     if (!changes.added.isEmpty())
         itemsByName.clear();
-    const Items newRows = sorted(quickFiltered(changes.added + changes.uncovered));
-    for (const ItemData *item : newRows)
+    const Items arrived = sorted(quickFiltered(changes.added));
+    for (const ItemData *item : arrived)
         arrivals.insert(item->filePath());
+    const Items newRows = sorted(quickFiltered(changes.uncovered)) + arrived;
     appendVisible(newRows);
     emit changed();
     // New files get selected. Every few seconds, that would take the selection from a user who sorts

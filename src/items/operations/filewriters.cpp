@@ -356,7 +356,7 @@ static bool storeNewThumbnail(const QString &path)
 {
     if (!hasFormatOnDisk(path, KnownFormat::Jpeg))
         return false;
-    // The thumbnail lies as the stored pixels do; the orientation tag counts for both.
+    // The thumbnail lies as the stored pixels do; the orientation tag and the profile count for both.
     LoadParams params;
     params.zovParams.flags |= ZOV_LOAD_METADATA;
     params.applyOrientation = false;
@@ -368,10 +368,8 @@ static bool storeNewThumbnail(const QString &path)
     QSize box(160, 120), old;
     if (zovExifGetThumbnailSize(readEmbeddedMetadata(path).blocks, &old.rwidth(), &old.rheight()) && !old.isEmpty())
         box.rwidth() = box.rheight() = qMin(qMax(old.width(), old.height()), 288);
-    const QImage small = image.shrink(box.width(), box.height(), ZOV_RESIZE_LANCZOS)
-                             .toSrgb()
-                             .toImage()
-                             .convertToFormat(QImage::Format_RGB888);
+    const QImage small
+        = image.shrink(box.width(), box.height(), ZOV_RESIZE_LANCZOS).toImage().convertToFormat(QImage::Format_RGB888);
 
     int length = small.bytesPerLine() * small.height() + 4096;
     QByteArray jpeg(length, 0);

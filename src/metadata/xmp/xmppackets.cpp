@@ -86,14 +86,23 @@ void forgetFurtherPictures(ZOV_METADATA_BLOCK *blocks)
     removeProperties(blocks, announcements);
 }
 
+// Also in what is too long for the packet.
+static bool isMentioned(const ZOV_METADATA_BLOCK *blocks, const char *word)
+{
+    for (; blocks; blocks = blocks->next) {
+        const bool isXmp = blocks->type == ZOV_BLOCK_XMP || blocks->type == ZOV_BLOCK_EXTENDED_XMP;
+        if (isXmp && blockView(blocks, blocks->type).contains(word))
+            return true;
+    }
+    return false;
+}
+
 void forgetOldPreviews(ZOV_METADATA_BLOCK **blocks)
 {
     zovForgetMakerPreviews(*blocks);
-    if (zovFindMetadataBlock(*blocks, ZOV_BLOCK_EXTENDED_XMP))
-        joinLongXmp(blocks);
-    constexpr auto schema = "http://ns.adobe.com/xap/1.0/g/img/";
-    if (!blockView(*blocks, ZOV_BLOCK_XMP).contains(schema))
+    if (!isMentioned(*blocks, "http://ns.adobe.com/xap/1.0/g/img/"))
         return;
+    joinLongXmp(blocks);
     xmp::attempt([&] {
         const auto packet = xmp::parse(*blocks);
         for (const platform::XmpNode &node : packet->nodes()) {
@@ -102,6 +111,21 @@ void forgetOldPreviews(ZOV_METADATA_BLOCK **blocks)
         }
         xmp::store(*packet, blocks);
     });
+}
+
+bool holdsOldPicture(const ZOV_METADATA_BLOCK *blocks)
+{
+    return isMentioned(blocks, "GImage:Data") || isMentioned(blocks, "GDepth:Data");
+}
+
+void forgetOldPictures(ZOV_METADATA_BLOCK **blocks)
+{
+    forgetOldPreviews(blocks);
+    if (!holdsOldPicture(*blocks))
+        return;
+    joinLongXmp(blocks);
+    removeProperties(*blocks,
+        { { "http://ns.google.com/photos/1.0/image/", "" }, { "http://ns.google.com/photos/1.0/depthmap/", "" } });
 }
 
 void forgetPosition(ZOV_METADATA_BLOCK *blocks)

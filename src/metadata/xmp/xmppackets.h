@@ -16,6 +16,11 @@ void forgetFurtherPictures(ZOV_METADATA_BLOCK *blocks);
 // Of a picture whose pixels have changed. Small pictures of the old ones would go on showing what was blacked out or
 // cropped away. EXIF's own thumbnail is made anew by each save.
 void forgetOldPreviews(ZOV_METADATA_BLOCK **blocks);
+// The same of one that wasn't only turned. Phones keep the sharp photo of a blurred portrait in XMP, and its depth map.
+void forgetOldPictures(ZOV_METADATA_BLOCK **blocks);
+bool holdsOldPicture(const ZOV_METADATA_BLOCK *blocks);
+// One of these two, or null when the pixels are those that the metadata came with.
+using ForgetOldPixels = void (*)(ZOV_METADATA_BLOCK **blocks);
 
 // Of a photo that is to tell no more where it was taken.
 void forgetPosition(ZOV_METADATA_BLOCK *blocks);

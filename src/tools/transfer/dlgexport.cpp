@@ -113,9 +113,9 @@ int DlgExport::currentFormat() const
     return knownFormatIndex(isJpegli ? KnownFormat::Jpegli : format);
 }
 
-bool DlgExport::init(const PictureSource &picture, uint knownLosses, bool edited)
+bool DlgExport::init(const PictureSource &picture, uint knownLosses, ForgetOldPixels forget)
 {
-    isEdited = edited;
+    forgetOldPixels = forget;
     fileName = picture.path;
     lossesOfFile = knownLosses;
     if (!showSource(picture)) {
@@ -311,7 +311,7 @@ void DlgExport::onTimer()
     }
     job = std::make_shared<ExportJob>();
     job->source = ui->spreview->view()->bitmap();
-    job->isEdited = isEdited;
+    job->forgetOldPixels = forgetOldPixels;
     job->recipe = recipe();
     job->path = job->folder.filePath(QString("lumora.") + zovGetFormatDefaultExtension(job->recipe.format));
     upToDate = true;
@@ -405,7 +405,7 @@ void DlgExport::onSave()
         return;
     }
     target->forgetReplaced();
-    if (isEdited && target->exists && !changePlacesInSidecar(target->path, forgetOldPreviews))
+    if (forgetOldPixels && target->exists && !changePlacesInSidecar(target->path, forgetOldPixels))
         showMessage(this, tr("Save File"), tr("The XMP sidecar could not be changed") + "\n\n" + target->path);
     if (!alive)
         return;

@@ -26,9 +26,9 @@ public:
     ~DlgExport() override;
 
     // `knownLosses`, of Loss::Flag, are those of the file that only the load of the
-    // picture could tell. An `edited` picture shows something else than its file did. True when the user has closed the
-    // dialog by one of its buttons.
-    bool init(const PictureSource &picture, uint knownLosses = 0, bool edited = false);
+    // picture could tell. `forget` is for an edited picture. True when the user has closed the dialog by one of its
+    // buttons.
+    bool init(const PictureSource &picture, uint knownLosses = 0, ForgetOldPixels forget = nullptr);
     // The file that was written, if any.
     const QString &exportedFile() const { return targetPath; }
 
@@ -56,7 +56,7 @@ private:
     const std::unique_ptr<Ui::DlgExportClass> ui;
     QString fileName;
     uint lossesOfFile = 0;
-    bool isEdited = false;
+    ForgetOldPixels forgetOldPixels = nullptr;
     QString targetPath;
     QList<DlgWriteSettingsPanel *> panels; // of the tabs; null for JPEG
     std::shared_ptr<ExportJob> job;        // the latest

@@ -6,7 +6,6 @@
 #include "image/zovfrontend.h"
 #include "libzov/core/pixellayout.h"
 #include "libzov/ops/zovops.h"
-#include "metadata/xmp/xmppackets.h"
 
 static const struct {
     int depth;
@@ -122,13 +121,13 @@ void ExportJob::run()
         written.detach();
         applyPaletteToZovBitmap(recipe.palette, written.zovBitmap());
     }
-    if (isEdited) {
+    if (forgetOldPixels) {
         written.detach();
         if (written.isNull()) {
             status = ZOV_NO_MEMORY;
             return;
         }
-        forgetOldPreviews(&written.zovBitmap()->metadata);
+        forgetOldPixels(&written.zovBitmap()->metadata);
     }
     palette = written.palette();
     ZOV_SAVE_PARAMS params = exportParams(recipe);

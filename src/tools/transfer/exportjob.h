@@ -3,6 +3,7 @@
 
 #include "image/picturesource.h"
 #include "image/savesettings.h"
+#include "metadata/xmp/xmppackets.h"
 
 #include <QTemporaryDir>
 
@@ -34,7 +35,7 @@ struct ExportJob {
     void run();
 
     Bitmap source;
-    bool isEdited = false; // so that previews among its metadata would show what it was
+    ForgetOldPixels forgetOldPixels = nullptr; // for an edited picture
     ExportRecipe recipe;
     QTemporaryDir folder;
     QString path;

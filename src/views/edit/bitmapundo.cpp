@@ -8,7 +8,8 @@ namespace {
 class BitmapUndoCommand : public QUndoCommand {
 public:
     explicit BitmapUndoCommand(const BitmapUndoSnapshot &snapshot)
-        : selection(snapshot.selection)
+        : keepsContent(snapshot.stack->keepsContent)
+        , selection(snapshot.selection)
         , view(snapshot.stack->view)
         , before(snapshot.before)
         , after(view->bitmap())
@@ -23,6 +24,8 @@ public:
 
     void redo() override { applyBitmapToView(view, after); }
 
+    const bool keepsContent;
+
 private:
     const QRect selection;
     MyBitmapView *const view;
@@ -31,6 +34,14 @@ private:
 };
 
 } // namespace
+
+bool BitmapUndoStack::hasNewContent() const
+{
+    bool isNew = count() && count() == undoLimit();
+    for (int i = 0; i < index(); ++i)
+        isNew |= !static_cast<const BitmapUndoCommand *>(command(i))->keepsContent;
+    return isNew;
+}
 
 BitmapUndoSnapshot::BitmapUndoSnapshot(BitmapUndoStack *stack)
     : stack(stack)

@@ -12,7 +12,11 @@ class BitmapUndoStack : public QUndoStack {
 public:
     using QUndoStack::QUndoStack;
 
+    // Whether the picture shows something else than at first. Steps that are no longer known may have seen to that.
+    bool hasNewContent() const;
+
     MyBitmapView *view = nullptr; // that its steps act on
+    bool keepsContent = false;    // the step that comes, as a turn does
 };
 
 // What the stack's view shows when an edit begins.

@@ -17,6 +17,7 @@
 #include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "tests/catalog/catalogfixture.h"
+#include "tests/image/testimages.h"
 #include "tests/items/model/modeltesting.h"
 #include "tests/support/dialogs.h"
 
@@ -413,6 +414,27 @@ private slots:
             picture.cleanMetadata(Bitmap::CleanIcc);
             QVERIFY(!zovFindIccBlock(picture.metadata()));
             QVERIFY(qAbs(qRed(picture.toImage().pixel(8, 8)) - qRed(before)) <= 2);
+        }
+    }
+
+    // A thumbnail has no profile of its own, so that of the photo counts.
+    void thumbnailHasTheColoursOfTheStoredPicture()
+    {
+        QImage image(320, 240, QImage::Format_RGB32);
+        image.fill(qRgb(60, 200, 60));
+        image.setColorSpace(QColorSpace::DisplayP3);
+        QVERIFY(image.save(folder + "a.png"));
+        Bitmap picture;
+        QCOMPARE(picture.load(folder + "a.png", LoadParams(), nullptr), ZOV_OK);
+        QCOMPARE(picture.save(folder + "a.jpg", -1), ZOV_OK);
+        for (const bool rebuilt : { false, true }) {
+            if (rebuilt)
+                QCOMPARE(rebuildExifThumbnail(folder + "a.jpg"), Written::Picture);
+            const QByteArray file = testing::readFile(folder + "a.jpg");
+            QVERIFY(file.contains("ICC_PROFILE"));
+            const QImage thumbnail = QImage::fromData(file.mid(file.indexOf("\xff\xd8\xff", 2)));
+            QCOMPARE(thumbnail.size(), QSize(160, 120));
+            QVERIFY(testing::isNear(thumbnail.pixel(80, 60), image.pixel(80, 60), 4));
         }
     }
 

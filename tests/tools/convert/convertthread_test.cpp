@@ -251,6 +251,12 @@ private slots:
         settings.format = zovGetFormatIndexByName("png");
         settings.keepMeta = true;
         QVERIFY(writeWithPreviews(settings.inputs[0], quadrants(64, 48), preview));
+        const QByteArray portrait = readEmbeddedMetadata(settings.inputs[0])
+                                        .blockData(ZOV_BLOCK_XMP)
+                                        .replace(" xmp:Label",
+                                            " xmlns:GImage='http://ns.google.com/photos/1.0/image/'"
+                                            " GImage:Data='UGhvdG8=' xmp:Label");
+        QCOMPARE(writeXmpToFile(settings.inputs[0], portrait), 0);
         for (const bool changes : { false, true }) {
             settings.actions = changes ? QList<ProcessEntry>{ { &halve, {} } } : QList<ProcessEntry>();
             settings.folder = at(changes ? "halved" : "same");
@@ -259,6 +265,7 @@ private slots:
             QVERIFY(result.contains("Harbour"));
             QCOMPARE(result.contains(preview), !changes);
             QCOMPARE(result.contains(preview.toBase64()), !changes);
+            QCOMPARE(result.contains("GImage:Data"), !changes);
         }
 
         // Beside the result that takes the place of its original

@@ -380,7 +380,7 @@ private slots:
             QVERIFY(PaintState(*item) == states.last());
 
             // Also while the field has the keyboard.
-            QVERIFY(QTest::qWaitForWindowActive(&editor.dialog));
+            QVERIFY(QTest::qWaitForWindowActive(&editor.dialog, patienceMs));
             spin("sbThickness")->setFocus();
             QTest::keyClick(spin("sbThickness"), Qt::Key_Up);
             QCOMPARE(item->thickness, 8);

@@ -429,7 +429,7 @@ private slots:
         };
         QVERIFY(writeJournal({ path }));
         finishKeywordsInFiles(std::make_unique<QObject>().get()); // a window that is closed at once
-        QVERIFY(waitForReaders(5000));
+        QVERIFY(waitForReaders(testing::patienceMs));
         QVERIFY(QFile::exists(journal));
 
         const QString folder = QFileInfo(path).path();

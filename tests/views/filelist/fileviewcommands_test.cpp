@@ -168,16 +168,18 @@ private slots:
 
     void whatIsLeftOfADeletedPhotoComesIntoSight()
     {
-        show("a.jpg b.jpg b.jpg_original");
+        view().showCompanionFiles = false;
+        show("a.jpg b.dng b.dng_original b.jpg");
         for (const bool byUs : { false, true }) {
-            QCOMPARE(rows(*model()), "a.jpg b.jpg");
-            files->selectFilename("b.jpg");
+            QCOMPARE(rows(*model()), "a.jpg b.dng");
+            files->selectFilename(byUs ? "b.dng" : "a.jpg");
             if (byUs)
                 files->deleteCurrent(false);
             else
-                QVERIFY(QFile::remove(folder + "b.jpg"));
-            QTRY_COMPARE(rows(*model()), "a.jpg b.jpg_original");
-            make("b.jpg");
+                QVERIFY(QFile::remove(folder + "b.dng"));
+            QTRY_COMPARE(rows(*model()), "a.jpg b.dng_original b.jpg");
+            QCOMPARE(files->singleSelectedItem()->fileName(), "a.jpg");
+            make("b.dng");
             model()->checkContentOfCurrent();
         }
     }

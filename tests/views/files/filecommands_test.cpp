@@ -288,10 +288,10 @@ private slots:
         testing::whenShown<DlgFile>(&scope, [&](DlgFile *dialog) {
             QLineEdit *field = dialog->findChild<QComboBox *>("cbPath")->lineEdit();
             QWidget *list = field->completer()->popup();
-            const bool active = QTest::qWaitForWindowActive(dialog);
+            const bool active = QTest::qWaitForWindowActive(dialog, testing::patienceMs);
             field->selectAll();
             QTest::keyClicks(field, at("to"));
-            suggested = active && QTest::qWaitFor([&] { return list->isVisible(); });
+            suggested = active && QTest::qWaitFor([&] { return list->isVisible(); }, testing::patienceMs);
             QTest::keyClick(list, Qt::Key_Return);
             if (dialog->isVisible())
                 dialog->reject();

@@ -409,8 +409,10 @@ bool ConvertThread::applySteps(const ConvertItem &item, ConvertPage &page)
     }
     if (stopped)
         return false;
-    if (changesPixels(settings))
-        forgetOldPreviews(&page.bitmap.metadata);
+    if (changesPixels(settings)) {
+        page.info.info.holds |= holdsOldPicture(page.bitmap.metadata) ? ZOV_HOLDS_PICTURES : 0;
+        forgetOldPictures(&page.bitmap.metadata);
+    }
     page.output = page.bitmap;
     if (!settings.keepMeta) {
         // The profile belongs to the colours.
@@ -607,7 +609,7 @@ void ConvertThread::finishInput(const ConvertItem &item)
                 continue;
             const bool hasOldPreviews = changesPixels(settings) && !QFileInfo::exists(path);
             if (!letSidecarFollow(result, readEmbeddedMetadata(result).blocks)
-                || (hasOldPreviews && !changePlacesInSidecar(result, forgetOldPreviews)))
+                || (hasOldPreviews && !changePlacesInSidecar(result, forgetOldPictures)))
                 emit info(reportIndex(item.input->index), result, tr("The XMP sidecar could not be changed"));
         }
     });
