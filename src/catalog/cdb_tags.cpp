@@ -1,4 +1,5 @@
 // The category tree, its assignment to images, and the category sets.
+#include "catalog/categorypath.h"
 #include "catalog/cdb.h"
 
 #include <QCoreApplication>
@@ -190,22 +191,82 @@ void CDB::addImageKeywords(int imageId, const QStringList &keywords, int separat
     });
 }
 
+// Programs, ours among them, write the path "Sky|" beside the word "Sky". That is one keyword.
+static QString keywordName(const QString &keyword)
+{
+    return keyword.endsWith('|') ? keyword.chopped(1) : keyword;
+}
+
+// In the form that was noted, since the word may have led to another category than the path would.
+static QString asNoted(const QString &keyword, const QStringList &noted)
+{
+    const auto isSame = [&](const QString &other) { return keywordName(other) == keywordName(keyword); };
+    const auto found = std::find_if(noted.begin(), noted.end(), isSame);
+    return found == noted.end() ? keyword : *found;
+}
+
+// The categories of an image, by the keywords that files get for them.
+static QHash<QString, int> tagsByKeyword(CDB *catalog, int imageId, bool useOther)
+{
+    QHash<int, TagRow> levels;
+    QList<int> tagIds;
+    catalog->query("WITH RECURSIVE Level(TagID) AS (SELECT TagID FROM TagsTree WHERE ImageID=?1 "
+                   "UNION SELECT ParentID FROM Tags JOIN Level USING (TagID)) "
+                   "SELECT Label, TagID, ParentID, Hidden, TagID IN (SELECT TagID FROM TagsTree WHERE ImageID=?1) "
+                   "FROM Tags JOIN Level USING (TagID)",
+        { imageId }, [&](const SqlRow &row) {
+            const int tagId = row.integer(1);
+            levels[tagId] = { row.text(0), tagId, row.integer(2), 0, row.integer(3) != 0, {} };
+            if (row.integer(4))
+                tagIds.append(tagId);
+        });
+    const int otherRootId = useOther ? catalog->getOtherTagId() : -1;
+    QHash<QString, int> tags;
+    for (int tagId : qAsConst(tagIds)) {
+        const QString keyword = exportedCategoryPath(tagId, levels, otherRootId);
+        if (!tags.contains(keyword) || keyword == categoryPathFromRows(tagId, levels))
+            tags[keyword] = tagId;
+    }
+    tags.remove({}); // hidden ones
+    return tags;
+}
+
 void CDB::importImageKeywords(int imageId, const QStringList &keywords, bool useOther, bool all)
 {
-    constexpr int barSeparator = 1;
     const QStringList former = getImageProp(imageId, fileKeywords);
-    if (former == keywords && !all)
+    QStringList inFile;
+    for (const QString &keyword : keywords)
+        inFile.append(asNoted(keyword, former));
+    if (former == inFile && !all)
         return;
     write(Cached, [&] {
-        for (const QString &keyword : former) {
-            if (!keywords.contains(keyword))
-                unassignTag(imageId, tagForKeyword(keyword, barSeparator, useOther, false));
+        const auto tagOf = [&](const QHash<QString, int> &own, const QString &keyword, bool create) {
+            constexpr int barSeparator = 1;
+            const int tagId = own.value(keywordName(keyword), -1);
+            return tagId >= 0 ? tagId : tagForKeyword(keyword, barSeparator, useOther, create);
+        };
+        const QHash<QString, int> own = tagsByKeyword(this, imageId, useOther);
+        // Where no path of the file tells of a category, its label may stand there as a word.
+        QHash<QString, int> ownOrWord = own;
+        for (auto tag = own.begin(); tag != own.end(); ++tag) {
+            const QString word = tag.key().section('|', -1);
+            if (!own.contains(word) && !inFile.contains(tag.key()) && !former.contains(tag.key()))
+                ownOrWord[word] = *tag;
         }
-        QStringList added = keywords;
-        for (const QString &keyword : all ? QStringList() : former)
-            added.removeAll(keyword);
-        addImageKeywords(imageId, added, barSeparator, useOther);
-        setImageProp(imageId, fileKeywords, keywords);
+        QSet<int> meant;
+        for (const QString &keyword : qAsConst(inFile)) {
+            const bool isNew = all || !former.contains(keyword);
+            const int tagId = tagOf(ownOrWord, keyword, isNew);
+            if (isNew && tagId >= 0)
+                assignTagRaw(imageId, tagId);
+            meant.insert(tagId);
+        }
+        for (const QString &keyword : former) {
+            const int tagId = inFile.contains(keyword) ? -1 : tagOf(own, keyword, false);
+            if (!meant.contains(tagId))
+                unassignTag(imageId, tagId);
+        }
+        setImageProp(imageId, fileKeywords, inFile);
     });
 }
 
@@ -214,8 +275,9 @@ void CDB::noteFileKeywords(int imageId, const QStringList &inFile, const QString
     const QStringList former = getImageProp(imageId, fileKeywords);
     QStringList keywords;
     for (const QString &keyword : inFile) {
-        if (former.contains(keyword) || exported.contains(keyword.endsWith('|') ? keyword.chopped(1) : keyword))
-            keywords.append(keyword);
+        const QString noted = asNoted(keyword, former);
+        if (former.contains(noted) || exported.contains(keywordName(keyword)))
+            keywords.append(noted);
     }
     setImageProp(imageId, fileKeywords, keywords);
 }

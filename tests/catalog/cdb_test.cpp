@@ -317,6 +317,26 @@ private slots:
         }
     }
 
+    void keywordsThatChangeInTheFile()
+    {
+        const struct {
+            QStringList before, now, paths;
+        } cases[] = {
+            { { "Family" }, { "Family|" }, { "Photographs|Family" } }, // has got a path beside the word
+            { { "Places|Sky" }, { "Sky|" }, { "Sky" } },               // was moved to the top
+            { { "Places|Owl", "Birds|Owl" }, { "Places|Owl" }, { "Places|Owl" } },
+            { { "Places|Owl", "Owl|" }, { "Owl|" }, { "Owl" } },
+            { { "Animals|Birds|Owl" }, { "Animals|Birds" }, { "Animals|Birds" } },
+        };
+        for (const auto &c : cases) {
+            const CatalogFixture f;
+            const int id = f.rate("/p/a", 0);
+            for (const QStringList &keywords : { c.before, c.now, c.now })
+                f.db->importImageKeywords(id, keywords, false, true);
+            QCOMPARE(categoriesOf(f.db, id), c.paths);
+        }
+    }
+
     void changeTags()
     {
         const CatalogFixture f;

@@ -167,7 +167,7 @@ void receiveMarks(const QByteArray &note, int imageId)
         catalog->setColorLabelById(imageId, qMin(colorLabel, 10));
     for (const QString &line : qAsConst(lines)) {
         if (!line.startsWith(albumSign))
-            categories.append(line + '|'); // makes a path of a top category too
+            categories.append(line.contains('|') ? line : line + '|'); // the path of a top category
         else if (const int albumId = catalog->getAlbumId(line.mid(1)); albumId > 0)
             catalog->addImagesToAlbum({ imageId }, albumId);
     }

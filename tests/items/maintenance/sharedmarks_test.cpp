@@ -27,6 +27,7 @@ class SharedMarksTest : public QObject {
     const QMap<QString, const char *> forgetting{
         { "origin", "UPDATE Images SET Content=NULL; DELETE FROM ImagesProp" },
         { "all", "UPDATE Images SET Content=NULL, Rating=0; DELETE FROM ImagesProp; DELETE FROM TagsTree" },
+        { "Sky", "DELETE FROM ImagesProp WHERE Value='Sky'" },
     };
 
     static MetadataUpdateOptions &options() { return MyThumbSettings::instance()->metadataOptions; }
@@ -136,6 +137,8 @@ class SharedMarksTest : public QObject {
             f->db->exec(forgetting.value(text));
         else if (command == "export")
             options().exportKeywords = text == "on";
+        else if (command == "other")
+            options().useOther = text == "on";
         else if (command == "import")
             importKeywords();
         else if (command == "toFiles")
@@ -308,6 +311,25 @@ private slots:
         QTest::newRow("the file's beside them") << "file flat=A,B; read; tick Pets; untick B; file flat=B; toCatalog"
                                                 << "0/0/B,Pets"
                                                 << "//B//";
+
+        // Another program removes keywords after we have written some.
+        const QString word = "tick Places|Sky; untick Places|Sky; file flat=Sky; read; export on; tick Pets; ";
+        QTest::newRow("a word that we have added a path to") << word + "toCatalog; file flat=Pets paths=Pets; toCatalog"
+                                                             << "0/0/Pets"
+                                                             << "//Pets/Pets/";
+        QTest::newRow("such a word in a catalog of an earlier version") << word + "forget Sky; toCatalog"
+                                                                        << "0/0/Pets,Sky"
+                                                                        << "//Sky,Pets/Pets,Sky/";
+        for (const char *path : { "Sky", "Other|Sky", "Places|Hidden|Sky" }) {
+            QTest::addRow("all that was written: %s", path)
+                << QString("other on; export on; tick %1; toCatalog; file flat= paths=; toCatalog").arg(path) << "0/0/"
+                << "////";
+            QTest::addRow("all but what was given here alone: %s", path)
+                << QString("other on; tick %1; file flat=A; read; export on; tick B; file flat= paths=; toCatalog")
+                       .arg(path)
+                << "0/0/Sky"
+                << "////";
+        }
     }
 
     void turns()
