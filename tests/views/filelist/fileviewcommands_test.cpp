@@ -19,6 +19,7 @@
 #include "views/filelist/mythumbview.h"
 #include "views/files/dlgarchive.h"
 #include "views/files/myfiledialog.h"
+#include "views/files/mylabel.h"
 
 #include <QBuffer>
 #include <QDialogButtonBox>
@@ -290,6 +291,14 @@ private slots:
         for (const QString name : { "z.jpg", "sub/a.jpg", "sub/deep/b.jpg" })
             QCOMPARE(content("out/" + name), "top/" + name);
         QCOMPARE(QFileInfo(folder + "out/z.jpg").lastModified().date(), QDate(2019, 3, 4));
+
+        QString source;
+        expect("DlgFileReplace", [&](QWidget *dialog) {
+            source = dialog->findChild<MyLabel *>("lFolder2")->text();
+            click("pbSkip")(dialog);
+        });
+        MyFileDialog().copyFiles(ItemSelection::fromPaths({ folder + "x.zip/top/z.jpg" }), folder + "out");
+        QCOMPARE(source, folder + "x.zip/top/");
     }
 
     void aSourceThatIsMissingIsReported()
