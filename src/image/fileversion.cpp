@@ -5,6 +5,7 @@
 #include <QDateTime>
 #include <QFileInfo>
 
+#include <atomic>
 #include <mutex>
 
 namespace {
@@ -20,6 +21,13 @@ static ShownFiles &shownFiles()
 {
     static ShownFiles files;
     return files;
+}
+
+// Tells what came first.
+static quint64 nextMoment()
+{
+    static std::atomic<quint64> moment{ 0 };
+    return ++moment;
 }
 
 FileVersion::FileVersion(const QString &path)
@@ -54,6 +62,7 @@ void ShownVersion::note(const QString &newPath)
         const std::lock_guard lock(shownFiles().mutex);
         path = newPath;
         version = FileVersion();
+        lastNoted = nextMoment();
         hasNewMetadata = false;
     }
     // A late answer counts, too. Without one, each save would warn of a change that nobody has made.
@@ -99,6 +108,7 @@ bool ShownVersion::takeNewMetadata()
 
 MetadataWrite::MetadataWrite(const QString &path)
     : path(path)
+    , begun(nextMoment())
     , before(path)
 {
 }
@@ -110,8 +120,11 @@ MetadataWrite::~MetadataWrite()
     for (ShownVersion *shown : qAsConst(shownFiles().all)) {
         if (shown->path != path)
             continue;
-        if (shown->version == before)
+        // What was noted meanwhile may be a file that was only half done.
+        if (shown->version == before || shown->lastNoted > begun) {
             shown->version = after;
+            shown->lastNoted = nextMoment();
+        }
         shown->hasNewMetadata = true;
     }
 }

@@ -48,6 +48,7 @@ private:
 
     QString path;
     FileVersion version;
+    quint64 lastNoted = 0;
     bool hasNewMetadata = false;
 };
 
@@ -60,5 +61,6 @@ public:
 
 private:
     const QString path;
+    const quint64 begun;
     const FileVersion before;
 };

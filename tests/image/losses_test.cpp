@@ -183,13 +183,24 @@ private slots:
             { "bmp", QByteArray(100000, 0), 0 },
             { "bmp", note, data },
             { "bmp", film, filmLost },
+            { "tga", QByteArray(100000, 0), 0 },
+            { "tga", note, data },
+            { "tga", much, longData },
+            { "pcx", QByteArray(100, 0x1A), 0 },
+            { "pcx", note, data },
+            { "pcx", film, filmLost },
+            { "sgi", {}, 0 },
+            { "sgi", note, data },
+            { "pnm", "\r\n", 0 },
+            { "pnm", note, data },
+            { "pnm", much, longData },
         };
         const Bitmap bitmap = Bitmap::fromImage(noise(64, 64));
         for (const auto &c : cases) {
             ZOV_SAVE_PARAMS params;
             zovSetDefaultSaveParams(&params);
             params.formatIndex = int16_t(zovGetFormatIndexByName(c.format));
-            const QString path = folder.filePath(c.format);
+            const QString path = folder.filePath(QString("a.") + c.format);
             QVERIFY2(ZOV::save(path, platform::WriteAs::ownFile(), bitmap.zovBitmap(), &params) == ZOV_OK, c.format);
             QVERIFY(writeFile(path, readFile(path) + c.appended));
             Bitmap loaded;

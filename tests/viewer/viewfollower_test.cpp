@@ -1,10 +1,12 @@
 #include "tests/viewer/viewerfixture.h"
 
+#include "image/fileversion.h"
 #include "image/loadoptions.h"
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "viewer/viewsaver.h"
+#include "widgets/diskanswer.h"
 
 #include <QScopedValueRollback>
 
@@ -79,6 +81,23 @@ private slots:
         QCOMPARE(f.shownName(), "c.png");
         QVERIFY(f.window->files()->goTo(ItemSelectionModel::NextFile));
         QTRY_COMPARE(f.shownSize(), QSize(2000, 3000));
+    }
+
+    // A rating goes into the file behind the user's back, while the window may be looking at it.
+    void ourOwnWriteIsNoChangeByOthers()
+    {
+        const QTemporaryDir folder;
+        const QString path = folder.filePath("a.jpg");
+        ShownVersion shown;
+        {
+            const MetadataWrite write(path);
+            QVERIFY(writeFile(path, "half"));
+            shown.note(path);
+            QVERIFY(writeFile(path, "whole file"));
+        }
+        QVERIFY(shown.isCurrent(Patience::UserDecides));
+        QVERIFY(writeFile(path, "of others"));
+        QVERIFY(!shown.isCurrent(Patience::UserDecides));
     }
 
     void theNoticeGoesWithItsFile()

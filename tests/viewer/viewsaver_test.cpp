@@ -149,12 +149,12 @@ private slots:
             photo.zovBitmap()->metadata = zovCopyMetadataBlocks(metadata.head);
             QCOMPARE(photo.save(path, -1), ZOV_OK);
             QVERIFY(readFile(path).contains(sharp.left(1000)) && f.open("portrait.jpg"));
-            if (isTurned) {
-                f.window->onRotate90();
-            } else {
+            if (!isTurned) {
                 f.window->bitmapView()->setSelection(QRect(0, 0, 32, 32));
                 f.window->edits()->clearSelectedArea();
             }
+            for (int turn = 0; turn < AppSettings::instance()->undoMax; ++turn)
+                f.window->onRotate90();
             f.user.answers = isTurned ? QStringList{ "Yes" } : QStringList{ "Save", "Yes" };
             QVERIFY(f.window->save());
             QCOMPARE(f.user.seen.count("Save"), isTurned ? 0 : 1);

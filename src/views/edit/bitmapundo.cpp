@@ -8,7 +8,8 @@ namespace {
 class BitmapUndoCommand : public QUndoCommand {
 public:
     explicit BitmapUndoCommand(const BitmapUndoSnapshot &snapshot)
-        : keepsContent(snapshot.stack->keepsContent)
+        : startsWithNewContent(snapshot.stack->hasNewContent())
+        , endsWithNewContent(startsWithNewContent || !snapshot.stack->keepsContent)
         , selection(snapshot.selection)
         , view(snapshot.stack->view)
         , before(snapshot.before)
@@ -24,7 +25,8 @@ public:
 
     void redo() override { applyBitmapToView(view, after); }
 
-    const bool keepsContent;
+    const bool startsWithNewContent;
+    const bool endsWithNewContent;
 
 private:
     const QRect selection;
@@ -37,10 +39,9 @@ private:
 
 bool BitmapUndoStack::hasNewContent() const
 {
-    bool isNew = count() && count() == undoLimit();
-    for (int i = 0; i < index(); ++i)
-        isNew |= !static_cast<const BitmapUndoCommand *>(command(i))->keepsContent;
-    return isNew;
+    const auto *last = static_cast<const BitmapUndoCommand *>(command(index() - 1)),
+               *next = static_cast<const BitmapUndoCommand *>(command(index()));
+    return last ? last->endsWithNewContent : next && next->startsWithNewContent;
 }
 
 BitmapUndoSnapshot::BitmapUndoSnapshot(BitmapUndoStack *stack)

@@ -12,7 +12,7 @@ class BitmapUndoStack : public QUndoStack {
 public:
     using QUndoStack::QUndoStack;
 
-    // Whether the picture shows something else than at first. Steps that are no longer known may have seen to that.
+    // Whether the picture shows something else than at first, also by steps beyond the limit.
     bool hasNewContent() const;
 
     MyBitmapView *view = nullptr; // that its steps act on

@@ -16,13 +16,16 @@ static int readRun(FILE *file, uint8_t *value)
     return byte == EOF ? -1 : code >= runFlag ? code & longestRun : 1;
 }
 
-// It follows the pixels, but some programs put padding in between.
+// It follows the pixels, but some programs put padding in between. Without one the stream stays where it is.
 static bool readLargePalette(ZOV_STREAM *stream, uint8_t *palette)
 {
     const int64_t endOfPixels = zovTell(stream), lastPlace = stream->size - 769;
     const auto readHere
         = [&] { return getc_unlocked(stream->file) == paletteMark && zovReadExactly(stream, palette, 768) == ZOV_OK; };
-    return readHere() || (lastPlace > endOfPixels && zovSeek(stream, lastPlace) && readHere());
+    if (readHere() || (lastPlace > endOfPixels && zovSeek(stream, lastPlace) && readHere()))
+        return true;
+    zovSeek(stream, endOfPixels);
+    return false;
 }
 
 // The oldest files have no colours and mean those of the graphics card.
@@ -66,9 +69,16 @@ int zovReadPcx(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         ? zovFillLines(ctx, [&](int, uint8_t *line) { return runs.read(line, planes * header.bytesPerPlane); })
         : zovReadRawLines(stream, ctx, &header);
     completeSmallPalette(palette);
-    const bool hasPalette = bits == 8 ? planes == 1 && readLargePalette(stream, palette) : bits * planes > 1;
-    zovLoadEnd(ctx, ZOV_PALETTE_RGB, 8, hasPalette ? palette : nullptr);
+    uint8_t large[768]; // which some pictures have without need
+    const bool hasLarge = readLargePalette(stream, large),
+               hasPalette = bits == 8 ? planes == 1 && hasLarge : bits * planes > 1;
+    zovLoadEnd(ctx, ZOV_PALETTE_RGB, 8, !hasPalette ? nullptr : bits == 8 ? large : palette);
     return !status && bits == 8 && planes == 1 && !hasPalette && !mayLackPalette ? ZOV_READ_ERROR : status;
+}
+
+static int loadPcx(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
+{
+    return zovReadWithRest(stream, ctx, zovReadPcx);
 }
 
 static int zovReadDcx(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
@@ -194,7 +204,7 @@ static int zovWriteDcx(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "pcx", "Zsoft Publisher's Paintbrush", "pcx,pcc,dcx", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadPcx,
+    { "pcx", "Zsoft Publisher's Paintbrush", "pcx,pcc,dcx", ZOV_FORMAT_PROBED | ZOV_FORMAT_ACCOUNTS, loadPcx,
         zovWritePcx, zovPcxSaveTypes, nullptr, nullptr, nullptr, nullptr, zovStoresResolution },
     { "dcx", "Zsoft Multi-page Paintbrush", "dcx", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadDcx, zovWriteDcx,
         zovPcxSaveTypes, nullptr, nullptr, &dcxWriter, nullptr, zovStoresResolution },

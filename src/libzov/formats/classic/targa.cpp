@@ -79,7 +79,8 @@ static ZOV_IMAGE_HEADER imageHeaderOf(const TargaHeader &tga, const char *descri
 }
 
 // Newer files end with the places of two areas: one with author and comment, the other with what programs like.
-static void readAreas(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
+// Answers whether this is one.
+static bool readAreas(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
     constexpr int footSize = 26, authorSize = 41, commentSize = 324, commentLine = 81;
     const int64_t position = zovTell(stream);
@@ -101,6 +102,7 @@ static void readAreas(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         }
     }
     zovSeek(stream, position);
+    return isNew;
 }
 
 int zovReadTarga(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const char *description)
@@ -112,8 +114,7 @@ int zovReadTarga(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const char *descript
     if (!in.ok() || !tga.isValid())
         return ZOV_NOT_THIS_FORMAT;
     zovReadComment(stream, ctx, tga.idLength);
-    if (ctx->infoOnly || ctx->account.isWanted())
-        readAreas(stream, ctx);
+    const bool endsWithAreas = (ctx->infoOnly || ctx->account.isWanted()) && readAreas(stream, ctx);
     uint8_t palette[256][4] = {};
     if (readColorMap(stream, tga, palette))
         return ZOV_NOT_THIS_FORMAT;
@@ -135,12 +136,14 @@ int zovReadTarga(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const char *descript
         zovLoadEnd(ctx, ZOV_PALETTE_BGRA, 8, palette);
     else
         zovLoadEnd(ctx, ZOV_PALETTE_BGR, 8, opaque);
+    if (endsWithAreas)
+        zovSeek(stream, stream->size);
     return status;
 }
 
 static int loadTarga(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
-    return zovReadTarga(stream, ctx, nullptr);
+    return zovReadWithRest(stream, ctx, [](auto *file, auto *load) { return zovReadTarga(file, load, nullptr); });
 }
 
 static void zovTargaRleEncode(ZOV_STREAM *stream, const uint8_t *line, int width, int pixelSize)
@@ -196,7 +199,7 @@ static int zovWriteTarga(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "tga", "Truevision Targa", "tga,targa,pix,bpx,ivb", ZOV_FORMAT_TELLS_ALL, loadTarga, zovWriteTarga,
+    { "tga", "Truevision Targa", "tga,targa,pix,bpx,ivb", ZOV_FORMAT_ACCOUNTS, loadTarga, zovWriteTarga,
         zovCommonSaveTypes, nullptr, nullptr, nullptr, nullptr, storesInTarga },
 };
 static const ZovFormatFamily family(rows);

@@ -103,15 +103,20 @@ static int findPicture(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, PnmHeader *pnm
     if (int status = readHeader(stream->file, pnm))
         return status;
     const bool countsAll = !(ctx->params.flags & ZOV_LOAD_REQUESTED_IMAGE_ONLY);
+    // Texts go on with anything up to the next picture.
+    const auto findEnd = [&] { return pnm->isText ? stream->size : zovTell(stream) + pnm->bytes(); };
+    int64_t end = findEnd();
     ctx->imageCount = 1;
     while ((countsAll || ctx->imageCount <= ctx->imageIndex) && skipPicture(stream, *pnm)) {
         const int64_t start = zovTell(stream);
         *pnm = {};
         if (readHeader(stream->file, pnm))
             break;
+        end = findEnd();
         if (ctx->imageCount++ == ctx->imageIndex)
             wanted = start;
     }
+    ctx->account.close(stream, countsAll ? end : stream->size);
     *pnm = {};
     zovSeek(stream, wanted);
     return readHeader(stream->file, pnm);
@@ -243,10 +248,10 @@ static void ppmSaveTypes(ZOV_SAVE_TYPE *types)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "pnm", "Portable Image", "pnm,rpnm", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadPnm, zovWritePnm,
+    { "pnm", "Portable Image", "pnm,rpnm", ZOV_FORMAT_PROBED | ZOV_FORMAT_ACCOUNTS, zovReadPnm, zovWritePnm,
         zovPnmSaveTypes },
-    { "pbm", "Portable Bitmap", "pbm,rpbm", ZOV_FORMAT_TELLS_ALL, zovReadPnm, zovWritePnm, pbmSaveTypes },
-    { "pgm", "Portable Greyscale", "pgm,rpgm", ZOV_FORMAT_TELLS_ALL, zovReadPnm, zovWritePnm, pgmSaveTypes },
-    { "ppm", "Portable Pixmap", "ppm,rppm", ZOV_FORMAT_TELLS_ALL, zovReadPnm, zovWritePnm, ppmSaveTypes },
+    { "pbm", "Portable Bitmap", "pbm,rpbm", ZOV_FORMAT_ACCOUNTS, zovReadPnm, zovWritePnm, pbmSaveTypes },
+    { "pgm", "Portable Greyscale", "pgm,rpgm", ZOV_FORMAT_ACCOUNTS, zovReadPnm, zovWritePnm, pgmSaveTypes },
+    { "ppm", "Portable Pixmap", "ppm,rppm", ZOV_FORMAT_ACCOUNTS, zovReadPnm, zovWritePnm, ppmSaveTypes },
 };
 static const ZovFormatFamily family(rows);

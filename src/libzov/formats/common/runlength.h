@@ -1,6 +1,7 @@
 // The run-length codes that several formats share. Runs may go on from one line into the next.
 #pragma once
 
+#include "libzov/core/zovbitmap.h"
 #include "libzov/formats/common/lines.h"
 
 #include <algorithm>
@@ -72,6 +73,21 @@ private:
     bool isRun = false;
     uint8_t value[4];
 };
+
+// The whole load of a file that should end with its picture, behind which `read` leaves the stream. Only the pixels
+// tell where that is, so they are also read for information that has to account for the rest.
+inline int zovReadWithRest(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, ZOV_LOAD_FUNCTION read)
+{
+    const int status = read(stream, ctx);
+    int ending = status;
+    if (status == ZOV_INFO_ONLY && ctx->account.isWanted()) {
+        ZovScopedBitmap picture;
+        zovSeek(stream, 0);
+        ending = zovLoadWithReader(stream, read, &picture, nullptr);
+    }
+    ctx->account.close(stream, ending ? stream->size : zovTell(stream));
+    return status;
+}
 
 // What a byte of code announces: one pixel that stands `count` times, or as many new ones.
 struct ZovRunCode {

@@ -99,6 +99,7 @@ static int loadSgi(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
             sgi = next;
         }
     }
+    ctx->account.close(stream, end);
 
     ZOV_IMAGE_HEADER header = zovImageHeader(sgi.width, sgi.height, 8);
     header.planes = int16_t(std::min(sgi.channels, 4));
@@ -185,7 +186,7 @@ static int zovWriteSgi(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "sgi", "Silicon Graphics RGB", "rgb,rgba,bw,iris,sgi,int,inta", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, loadSgi,
+    { "sgi", "Silicon Graphics RGB", "rgb,rgba,bw,iris,sgi,int,inta", ZOV_FORMAT_PROBED | ZOV_FORMAT_ACCOUNTS, loadSgi,
         zovWriteSgi, zovSgiSaveTypes },
 };
 static const ZovFormatFamily family(rows);
