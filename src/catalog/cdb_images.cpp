@@ -409,8 +409,7 @@ int CDB::marksOf(int imageId)
 void CDB::noteSharedMarks(int imageId, int shared, int inRow, int inFile)
 {
     const int marks = sharedMarksOf(inRow, inFile, shared);
-    if (marks != shared)
-        setImageProp(imageId, fileMarks, marks ? QStringList(QString::number(marks)) : QStringList());
+    setImageProp(imageId, fileMarks, marks ? QStringList(QString::number(marks)) : QStringList());
 }
 
 int CDB::takeFileMarks(int imageId, const FileMarks &marks)
@@ -419,7 +418,9 @@ int CDB::takeFileMarks(int imageId, const FileMarks &marks)
     const int before = marksOf(imageId), shared = sharedMarks(imageId), after = marks.mergedInto(before, shared);
     if (after != before)
         execBound("UPDATE Images SET Rating=?, Color=? WHERE ImageID=?", { after & 0xFF, after >> 8, imageId });
-    noteSharedMarks(imageId, shared, after, marks.marks);
+    // What the user had set before the file was first read, he has set over these.
+    const int foundNow = joinedMarks(shared, marks.marks & marks.imported, 0);
+    noteSharedMarks(imageId, foundNow, after, marks.marks);
     return after;
 }
 

@@ -1,5 +1,7 @@
 #include "catalog/cdb.h"
 
+#include "catalog/filemarks.h"
+
 // The "+" keeps SQLite off the indexes of these columns, in which nearly every file has a 0.
 static const QByteArray unclassified
     = "+Rating=0 AND +Color=0 AND NOT EXISTS (SELECT 1 FROM TagsTree WHERE TagsTree.ImageID=Images.ImageID)"
@@ -80,11 +82,8 @@ void CDB::addMarks(int imageId, int copyId)
 {
     if (imageId <= 0 || copyId <= 0)
         return;
-    for (const QByteArray column : { "Rating", "Color" }) {
-        execBound("UPDATE Images SET " + column + "=(SELECT " + column
-                + " FROM Images WHERE ImageID=?) WHERE ImageID=? " + "AND " + column + "=0",
-            { imageId, copyId });
-    }
+    const int marks = joinedMarks(marksOf(copyId), marksOf(imageId), sharedMarks(imageId));
+    execBound("UPDATE Images SET Rating=?, Color=? WHERE ImageID=?", { marks & 0xFF, marks >> 8, copyId });
     execBound("INSERT OR IGNORE INTO TagsTree (ImageID, TagID) SELECT ?, TagID FROM TagsTree WHERE ImageID=?",
         { copyId, imageId });
     execBound("INSERT OR IGNORE INTO AlbumsLink (ImageID, AlbumID) SELECT ?, AlbumID FROM AlbumsLink WHERE ImageID=?",

@@ -27,6 +27,16 @@ int sharedMarksOf(int inRow, int inFile, int sharedBefore)
     return shared;
 }
 
+int joinedMarks(int inRow, int inOther, int sharedByOther)
+{
+    int joined = 0;
+    for (const int part : parts) {
+        const int ours = inRow & part, theirs = inOther & part;
+        joined |= theirs && (!ours || ours == (sharedByOther & part)) ? theirs : ours;
+    }
+    return joined;
+}
+
 bool belongsInFile(int inRow, int shared, int inFile)
 {
     if (inRow == inFile)

@@ -25,6 +25,10 @@ struct FileMarks {
 // What row and file have in common.
 int sharedMarksOf(int inRow, int inFile, int sharedBefore);
 
+// What a row has from then on when another one has told of the same photo: also those marks that it lacks, and those
+// that the user had set there over the file's, where it has nothing but these.
+int joinedMarks(int inRow, int inOther, int sharedByOther);
+
 // Whether one mark, or its lack, goes from the row into the file: not over one that another program has set since the
 // catalog took the file's, and no mark replaces only one that the catalog has known.
 bool belongsInFile(int inRow, int shared, int inFile);

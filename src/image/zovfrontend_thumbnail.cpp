@@ -59,6 +59,13 @@ static void cutOffBlackBars(ZOV_BITMAP *bitmap, const ZOV_FILEINFO &file)
         zovCrop(bitmap, nullptr, &kept);
 }
 
+// Many programs leave a JPEG's thumbnail as it was when they turn or crop the photo.
+static bool hasShapeOf(const ZOV_FILEINFO &file, const ZOV_BITMAP &thumbnail)
+{
+    const double width = double(thumbnail.width) * file.height, height = double(thumbnail.height) * file.width;
+    return std::abs(width - height) <= std::max(width, height) / 20; // sides of few pixels are rounded
+}
+
 bool ZOV::LoadThumbnail(
     const QString &path, ZOV_BITMAP *out, int width, int height, const ThumbLoadParams &params, ZovFileInfo &info)
 {
@@ -88,6 +95,13 @@ bool ZOV::LoadThumbnail(
 
     if (loaded.info.flags & ZOV_INFO_FROM_THUMBNAIL)
         cutOffBlackBars(out, loaded.info);
+    if (loaded.info.flags & ZOV_INFO_FROM_THUMBNAIL && loaded.info.formatIndex == knownFormatIndex(KnownFormat::Jpeg)
+        && !hasShapeOf(loaded.info, *out)) {
+        ThumbLoadParams withoutThumbnail = params;
+        withoutThumbnail.loadParams.zovParams.useEmbeddedThumb = 0;
+        zovFreeBitmap(out);
+        return LoadThumbnail(path, out, width, height, withoutThumbnail, info);
+    }
     if (zovHasTransparentColors(out))
         zovChangeColorDepth(out, nullptr, ZOV_TO_RGBA);
     if (params.correctAspect)

@@ -5,6 +5,8 @@
 
 namespace platform {
 
+constexpr size_t hugePage = 2 << 20;
+
 // Asks for large pages behind a fresh block, which makes its first use several times cheaper.
 // Does nothing for a small one.
 void preferHugePages(void *block, size_t size);

@@ -1,4 +1,5 @@
 #include "catalog/categorypath.h"
+#include "catalog/filemarks.h"
 #include "catalog/filerow.h"
 #include "tests/catalog/catalogfixture.h"
 #include "tests/support/imagelibrary.h"
@@ -260,6 +261,38 @@ private slots:
         QCOMPARE(f.db->getAlbumImages(album).size(), 3);
     }
 
+    void whatTheUserSetOverTheMarksOfTheFile()
+    {
+        const struct {
+            int fileThen, userThen, fileNow, userNow, rating;
+            bool ratedFirst = false; // before the file was read
+        } cases[] = {
+            { 3, 5, 3, 0, 5 },
+            { 3, 5, 3, 0, 5, true },
+            { 3, 5, 3, 4, 4 }, // set here as well
+            { 3, 5, 4, 0, 4 }, // the file has got another since
+            { 3, 0, 4, 0, 4 },
+            { 3, 0, 0, 0, 3 },
+            { 0, 5, 0, 0, 5 },
+        };
+        for (const auto &c : cases) {
+            const CatalogFixture f;
+            const auto add = [&](const char *path, int inFile, int byUser) {
+                const int id = f.rate(path, c.ratedFirst ? byUser : 0);
+                FileMarks marks;
+                marks.marks = packMarks(inFile, inFile);
+                f.db->takeFileMarks(id, marks);
+                if (byUser)
+                    f.db->setRatingById(id, byUser);
+            };
+            add("/gone/a", c.fileThen, c.userThen);
+            add("/here/a", c.fileNow, c.userNow);
+            f.db->relocateFolders("/gone", "/here");
+            QCOMPARE(f.ratingOf("/here/a"), c.rating);
+            QCOMPARE(f.db->getColorLabel(f.db->getImageId("/here/a")), c.fileNow ? c.fileNow : c.fileThen);
+        }
+    }
+
     void moveFolders()
     {
         const CatalogFixture f;
@@ -326,6 +359,8 @@ private slots:
             { { "Places|Sky" }, { "Sky|" }, { "Sky" } },               // was moved to the top
             { { "Places|Owl", "Birds|Owl" }, { "Places|Owl" }, { "Places|Owl" } },
             { { "Places|Owl", "Owl|" }, { "Owl|" }, { "Owl" } },
+            { { "Places|Owl", "Owl|" }, { "Owl" }, { "Owl", "Places|Owl" } }, // lost its paths
+            { { "Places|Owl", "Birds|Owl" }, { "Owl" }, { "Birds|Owl", "Places|Owl" } },
             { { "Animals|Birds|Owl" }, { "Animals|Birds" }, { "Animals|Birds" } },
         };
         for (const auto &c : cases) {

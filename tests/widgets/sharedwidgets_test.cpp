@@ -238,6 +238,20 @@ private slots:
         view->setCurrentIndex(child);
         QTest::keyClick(view, Qt::Key_Return);
         QCOMPARE(combo.currentModelIndex(), child);
+
+        // Where items are ticked, Return ticks the one that was typed, but not one that Space has just cleared.
+        model.item(3)->setCheckable(true);
+        const struct {
+            const char *typed;
+            Qt::CheckState state;
+        } cases[] = { { "3", Qt::Checked }, { "3", Qt::Checked }, { "3 ", Qt::Unchecked }, { "3 ", Qt::Checked } };
+        for (const auto &c : cases) {
+            combo.showPopup();
+            QTest::keyClicks(view, c.typed);
+            QTest::keyClick(view, Qt::Key_Return);
+            QVERIFY(!view->isVisible());
+            QCOMPARE(model.item(3)->checkState(), c.state);
+        }
     }
 
     void flowLayoutWraps()

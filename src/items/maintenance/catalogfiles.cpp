@@ -58,9 +58,11 @@ bool MyExportCatalogProcess::readFiles()
 
     for (const auto &[storedPath, entry] : entries) {
         if (allFiles || categories.contains(entry.imageId) || albums.contains(entry.imageId))
-            files.append({ catalogSettings().fromStoredPath(storedPath),
-                storedPath.startsWith('@') ? storedPath : QString(), withRatingLabel ? entry.rating : 0,
-                withRatingLabel ? entry.colorLabel : 0, categories.value(entry.imageId), albums.value(entry.imageId) });
+            files.append(
+                { catalogSettings().fromStoredPath(storedPath), storedPath.startsWith('@') ? storedPath : QString(),
+                    withRatingLabel ? entry.rating : 0, withRatingLabel ? entry.colorLabel : 0,
+                    withRatingLabel && (entry.rating || entry.colorLabel) ? catalog->sharedMarks(entry.imageId) : 0,
+                    categories.value(entry.imageId), albums.value(entry.imageId) });
     }
     return hasTags && hasAssignments;
 }
@@ -93,6 +95,8 @@ bool MyExportCatalogProcess::writeXml(QIODevice *device) const
             xml.writeAttribute("rating", QString::number(file.rating));
         if (file.colorLabel)
             xml.writeAttribute("label", QString::number(file.colorLabel));
+        if (file.sharedMarks)
+            xml.writeAttribute("shared", QString::number(file.sharedMarks));
         for (const QString &category : file.categories)
             xml.writeTextElement("Keywords", xmlText(category));
         for (const QString &album : file.albums)
@@ -157,6 +161,7 @@ struct ListedFile {
     QString pathBelowBase;
     int rating = 0;
     int colorLabel = 0;
+    int sharedMarks = 0;
     QStringList categories;
     QStringList albums;
     bool isThere = false;
@@ -173,6 +178,7 @@ static ListedFile readListedFile(QXmlStreamReader &xml)
     file.pathBelowBase = pathFromXml(attributes.value("stored").toString());
     file.rating = attributes.value("rating").toInt();
     file.colorLabel = attributes.value("label").toInt();
+    file.sharedMarks = attributes.value("shared").toInt();
     while (xml.readNextStartElement()) {
         // The last "|" makes a path of a top category too, which as a flat keyword would find any namesake.
         if (xml.name() == "Keywords")
@@ -211,7 +217,7 @@ static void importFile(const ListedFile &file)
         const int albumId = database->getAlbumId(album);
         database->addImagesToAlbum({ imageId }, albumId > 0 ? albumId : database->addAlbum(album));
     }
-    addMissingMarks(imageId, file.rating, file.colorLabel);
+    addMissingMarks(imageId, file.rating, file.colorLabel, file.sharedMarks);
 }
 
 // Answers how many files are missing.

@@ -23,6 +23,7 @@ private:
         QString pathBelowBase; // as the catalog stores it, when that begins with "@"
         int rating = 0;
         int colorLabel = 0;
+        int sharedMarks = 0; // see CDB::sharedMarks()
         QStringList categories;
         QStringList albums;
     };

@@ -1,5 +1,6 @@
 #include "items/model/itemselection.h"
 
+#include "core/pathparts.h"
 #include "disk/archive/archivereader.h"
 #include "disk/sidefiles/companionfiles.h"
 #include "items/model/itemmimedata.h"
@@ -172,7 +173,7 @@ QStringList ItemSelection::localFilePaths() const
         return paths;
 
     const QString archive = ArchivedFile::fromPath(archived.first()).archive;
-    const QString folder = TemporaryFileList::instance()->create(archive);
+    const QString folder = TemporaryFileList::instance()->create(archive, folderOfPath(archived.first()));
     const auto extract = [archive, archived, folder](LongWork &work) {
         ArchiveReader reader(archive, &work.stop);
         return folder.isEmpty() ? QStringList() : reader.extractEntries(archived, folder);

@@ -15,12 +15,12 @@ TemporaryFileList *TemporaryFileList::instance()
 
 static const QLatin1String startOfNames("/lumora_temp_");
 
-QString TemporaryFileList::create(const QString &archive)
+QString TemporaryFileList::create(const QString &archive, const QString &source)
 {
     auto folder = std::make_unique<QTemporaryDir>(QDir::tempPath() + startOfNames + "XXXXXX");
     if (!folder->isValid())
         return {};
-    folders.push_back({ std::move(folder), archive });
+    folders.push_back({ std::move(folder), archive, source });
     return folders.back().place->path();
 }
 
@@ -38,6 +38,13 @@ QString TemporaryFileList::folderForResults(const QString &filePath) const
         return QStandardPaths::writableLocation(QStandardPaths::PicturesLocation) + '/';
     const QString archive = folder ? folder->archive : ArchivedFile::fromPath(filePath).archive;
     return folderOfPath(archive.isEmpty() ? filePath : archive);
+}
+
+QString TemporaryFileList::originOf(const QString &filePath) const
+{
+    const Folder *folder = find(filePath);
+    return folder && !folder->source.isEmpty() ? folder->source + filePath.mid(folder->place->path().size() + 1)
+                                               : filePath;
 }
 
 static QStringList filesIn(const QString &folder)

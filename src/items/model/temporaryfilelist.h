@@ -15,11 +15,14 @@ public:
     static TemporaryFileList *instance();
 
     // An empty folder, in which files can have their own names. It stays the list's. Empty on failure.
-    QString create(const QString &archive = QString());
+    // For files of an archive: with the folder in it that they come from, which ends with "/".
+    QString create(const QString &archive = QString(), const QString &source = QString());
     bool holds(const QString &filePath) const { return find(filePath) != nullptr; }
     // Where what is made of a file belongs, with the last "/": beside it, or beside the archive that it comes from.
     // In its temporary folder it would be deleted with it.
     QString folderForResults(const QString &filePath) const;
+    // What the user knows a file by: its path in the archive that it comes from.
+    QString originOf(const QString &filePath) const;
     // Also one of an earlier run, which may have been stored.
     static bool isTemporaryFolder(const QString &folder);
     // Another program gets these, and may write there.
@@ -31,7 +34,7 @@ public:
 private:
     struct Folder {
         std::unique_ptr<QTemporaryDir> place;
-        QString archive;
+        QString archive, source;
     };
 
     const Folder *find(const QString &filePath) const;

@@ -53,13 +53,15 @@ bool isRowOfAnother(const QString &path, const QString &file)
         || taken != exifDate(known.info.metadata, ZOV_EXIF_DATE_TAKEN);
 }
 
-void addMissingMarks(int imageId, int rating, int colorLabel)
+void addMissingMarks(int imageId, int rating, int colorLabel, int sharedMarks)
 {
     CDB *catalog = CDB::instance();
-    if (rating > 0 && catalog->getRating(imageId) == 0)
-        catalog->setRatingById(imageId, qMin(rating, 5));
-    if (colorLabel > 0 && catalog->getColorLabel(imageId) == 0)
-        catalog->setColorLabelById(imageId, qMin(colorLabel, 10));
+    const int before = packMarks(catalog->getRating(imageId), catalog->getColorLabel(imageId));
+    const int after = joinedMarks(before, packMarks(qMin(rating, 5), qMin(colorLabel, 10)), sharedMarks);
+    if ((after ^ before) & 0xFF)
+        catalog->setRatingById(imageId, after & 0xFF);
+    if ((after ^ before) >> 8)
+        catalog->setColorLabelById(imageId, after >> 8);
 }
 
 void addToAlbum(const QStringList &paths, int albumId)

@@ -21,8 +21,8 @@ void giveMarksToCopy(const QString &path, const QString &copy);
 // this very file, which has been away. Without a row nothing is known of another one. Any thread.
 bool isRowOfAnother(const QString &path, const QString &file);
 
-// Those that its row lacks. Any thread.
-void addMissingMarks(int imageId, int rating, int colorLabel);
+// From another catalog, which may tell what it shared with the file; see joinedMarks(). Any thread.
+void addMissingMarks(int imageId, int rating, int colorLabel, int sharedMarks = 0);
 
 // A file that the catalog does not know yet gets a row, when it exists.
 void addToAlbum(const QStringList &paths, int albumId);

@@ -14,17 +14,23 @@
 // Each text mode is its binary mode plus this, and no different here.
 constexpr int textModeOffset = 16;
 
-// The stream's copy of the path lies behind it, in the same block.
+// Enough for the head of most photos. The C library would take less, after asking the system for it.
+constexpr size_t bufferSize = 16384;
+
+// The file's buffer and the stream's copy of the path lie behind it, in the same block.
 static ZOV_STREAM *makeStream(FILE *file, int64_t size, const char *path, bool borrowed)
 {
     const size_t pathSize = std::strlen(path) + 1;
-    auto *stream = file ? static_cast<ZOV_STREAM *>(std::malloc(sizeof(ZOV_STREAM) + pathSize)) : nullptr;
+    auto *stream = file ? static_cast<ZOV_STREAM *>(std::malloc(sizeof(ZOV_STREAM) + bufferSize + pathSize)) : nullptr;
     if (!stream) {
         if (file && !borrowed)
             std::fclose(file);
         return nullptr;
     }
-    const auto *copy = static_cast<char *>(std::memcpy(static_cast<void *>(stream + 1), path, pathSize));
+    char *buffer = reinterpret_cast<char *>(stream + 1);
+    if (!borrowed)
+        std::setvbuf(file, buffer, _IOFBF, bufferSize);
+    const auto *copy = static_cast<char *>(std::memcpy(buffer + bufferSize, path, pathSize));
     *stream = { file, size, copy, borrowed, nullptr };
     return stream;
 }
@@ -117,12 +123,20 @@ int zovCloseStream(ZOV_STREAM *stream)
 bool ZovBuffer::allocate(uint64_t size)
 {
     constexpr uint64_t limit = uint64_t(8) << 30;
-    bytes.reset();
+    // A large buffer gets room to begin and end with a large page. Its ends would else lie on hundreds of small ones.
+    size_t space = std::clamp<uint64_t>(size, 1, limit);
+    space += size < platform::hugePage ? 0 : 2 * platform::hugePage;
+    memory.reset();
     if (size <= limit)
-        bytes.reset(static_cast<uint8_t *>(std::malloc(std::max<uint64_t>(size, 1))));
-    length = bytes ? size : 0;
-    platform::preferHugePages(bytes.get(), length);
-    return bool(bytes);
+        memory.reset(std::malloc(space));
+    void *first = memory.get();
+    if (first && size >= platform::hugePage) {
+        std::align(platform::hugePage, size, first, space);
+        platform::preferHugePages(first, space);
+    }
+    bytes = static_cast<uint8_t *>(first);
+    length = first ? size : 0;
+    return first;
 }
 
 size_t zovRead(void *buffer, size_t size, size_t count, ZOV_STREAM *stream)

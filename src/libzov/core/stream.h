@@ -48,14 +48,15 @@ class ZovBuffer {
 public:
     // Drops what it held; false when memory runs out.
     bool allocate(uint64_t size);
-    uint8_t *data() const { return bytes.get(); }
+    uint8_t *data() const { return bytes; }
     size_t size() const { return length; }
 
 private:
     struct Free {
-        void operator()(uint8_t *memory) const { std::free(memory); }
+        void operator()(void *block) const { std::free(block); }
     };
-    std::unique_ptr<uint8_t, Free> bytes;
+    std::unique_ptr<void, Free> memory;
+    uint8_t *bytes = nullptr; // in that memory
     size_t length = 0;
 };
 

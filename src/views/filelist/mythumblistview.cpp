@@ -44,7 +44,10 @@ void MyThumbListView::setItemModel(ItemModel *files)
         return;
     restoreHeaderState({});
     const auto onRowsChanged = [this] { onModelHasChanged(); };
-    connect(files, &ItemModel::modelReset, &visibleRangeTimer, onRowsChanged);
+    connect(files, &ItemModel::modelReset, &visibleRangeTimer, [this] {
+        showHover();
+        onModelHasChanged();
+    });
     connect(files, &ItemModel::rowsInserted, &visibleRangeTimer, onRowsChanged);
     connect(files, &ItemModel::layoutChanged, &visibleRangeTimer, onRowsChanged);
 }
@@ -227,9 +230,17 @@ void MyThumbListView::setHoverRow(int row)
 {
     if (row == hoverRow || !thumbDelegate() || !itemModel() || !appearance->interactive)
         return;
-    thumbDelegate()->enterItem(row, itemModel()->mode() != ItemModel::ArchiveMode);
-    for (int changed : { std::exchange(hoverRow, row), row })
+    const int before = std::exchange(hoverRow, row);
+    showHover();
+    for (int changed : { before, row })
         update(model()->index(changed, 0));
+}
+
+// Files in an archive have no marks.
+void MyThumbListView::showHover()
+{
+    if (thumbDelegate())
+        thumbDelegate()->enterItem(hoverRow, itemModel()->mode() != ItemModel::ArchiveMode);
 }
 
 QModelIndexList MyThumbListView::selectedIndexes() const

@@ -88,6 +88,7 @@ private:
     void setSectionsHidden(bool hidden);
     MyThumbItemDelegate *thumbDelegate() const;
     bool showsThumbnails() const;
+    void showHover();
     int firstVisibleRow() const;
     int firstRowBeyondView() const;
     bool pressMarker(const QModelIndex &index, const QPoint &pos);

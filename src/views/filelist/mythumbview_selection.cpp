@@ -137,12 +137,13 @@ static bool isSelectionInUse(const QAbstractItemView *view)
     return isDialogOrMenuOpen() || QApplication::mouseButtons() || view->isPersistentEditorOpen(view->currentIndex());
 }
 
-// Who goes through photos with the keyboard would give the next stars to whatever arrives just then.
+// Who goes through photos with the keyboard would give the next stars to whatever arrives just then. One photo was
+// shown, and the next to arrive may be awaited; several were gathered for what comes next, however long that takes.
 bool MyThumbView::isUserChoosing() const
 {
     const int pauseAfterWork = 10000;
-    return isActiveWindow() && selection->hasSelection() && sinceChoice.isValid()
-        && !sinceChoice.hasExpired(pauseAfterWork);
+    const int count = sinceChoice.isValid() ? selectedItemRows().size() : 0;
+    return count > 1 || (count == 1 && isActiveWindow() && !sinceChoice.hasExpired(pauseAfterWork));
 }
 
 void MyThumbView::onItemsAdded(int first, int last)

@@ -9,6 +9,7 @@
 #include "disk/samecontent.h"
 #include "image/loadoptions.h"
 #include "image/loadparams.h"
+#include "items/model/temporaryfilelist.h"
 #include "items/operations/fileoperation.h"
 #include "platform/paths.h"
 #include "ui_dlgfilereplace.h"
@@ -78,7 +79,7 @@ static void showFile(const QString &path, const platform::FileFacts &file, MyBit
         const int bits = view->bitmap().bytesPerPixel() * 8;
         dimensions->setText(QString("%1x%2x%3").arg(size.width()).arg(size.height()).arg(bits));
     }
-    folder->setText(PathParts(path).folder);
+    folder->setText(PathParts(TemporaryFileList::instance()->originOf(path)).folder);
     if (!file.exists)
         return;
     const bool inBytes = MyThumbSettings::instance()->view.sizeInBytes;
@@ -122,6 +123,8 @@ DlgFileReplace::Answer DlgFileReplace::ask(const QString &source, QString &desti
     // Reached by two paths, one file looks like two equal ones.
     for (QPushButton *button : { ui->pbDelete1, ui->pbDelete2 })
         button->setEnabled(!found->areOne);
+    if (TemporaryFileList::instance()->holds(source))
+        ui->pbDelete2->setEnabled(false); // it would only go from the temporary folder
     // Each picture first finds its own fit.
     QTimer::singleShot(500, this, [this] { linkViews(ui->preview1->view(), ui->preview2->view()); });
 

@@ -80,6 +80,7 @@ void MyTreeViewComboBox::setTreeView()
 void MyTreeViewComboBox::hidePopup()
 {
     ModelBasedComboBox::hidePopup();
+    toggled = QModelIndex();
     emit closed();
 }
 
@@ -88,9 +89,22 @@ void MyTreeViewComboBox::forwardViewportEvent(QEvent *event)
     static_cast<TreeView4ComboBox *>(view())->viewportEvent(event);
 }
 
+// Return chooses the item that is highlighted, which means to tick it, unless it was just ticked or cleared by Space.
+void MyTreeViewComboBox::tickByKey(int key)
+{
+    const QModelIndex current = view()->currentIndex();
+    if (key == Qt::Key_Space)
+        toggled = current;
+    else if ((key == Qt::Key_Return || key == Qt::Key_Enter) && isCheckable(current) && toggled != current)
+        model()->setData(current, Qt::Checked, Qt::CheckStateRole);
+}
+
 // QComboBox closes its pop-up at every release; it only gets those that choose an item.
 bool MyTreeViewComboBox::eventFilter(QObject *watched, QEvent *event)
 {
+    // At Return, QComboBox closes the pop-up before the key arrives.
+    if (event->type() == QEvent::ShortcutOverride && watched == view() && view()->isVisible())
+        tickByKey(static_cast<QKeyEvent *>(event)->key());
     if (event->type() != QEvent::MouseButtonRelease || !view()->isVisible())
         return ModelBasedComboBox::eventFilter(watched, event);
 
@@ -103,6 +117,7 @@ bool MyTreeViewComboBox::eventFilter(QObject *watched, QEvent *event)
         watched->event(event);
     else
         forwardViewportEvent(event);
+    toggled = index;
     return true;
 }
 

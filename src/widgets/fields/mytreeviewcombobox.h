@@ -39,4 +39,9 @@ signals:
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
     virtual void forwardViewportEvent(QEvent *event);
+
+private:
+    void tickByKey(int key);
+
+    QPersistentModelIndex toggled; // the last one that the user ticked or cleared in the pop-up itself
 };

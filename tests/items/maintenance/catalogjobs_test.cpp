@@ -344,6 +344,23 @@ private slots:
         }
     }
 
+    void anImportBringsWhatWasSetOverTheMarksOfTheFile()
+    {
+        const CatalogFixture f;
+        const QString path = addPicture(f, "a.jpg");
+        QVERIFY(writeXmpFieldsToFile(path, { { "xmp.Rating", 3 } }, 0, MyThumbSettings::instance()->metadataOptions));
+        askDiskForMany({}, MyUpdateDatabaseProcess({ path }));
+        QCOMPARE(f.ratingOf(path), 3);
+        f.rate(path, 5);
+        run(MyExportCatalogProcess(f.path("out.xml"), true, true));
+        f.db->emptyDatabase(false, true);
+        for (int expected : { 5, 4 }) {
+            askDiskForMany({}, MyImportCatalogProcess(f.path("out.xml")));
+            QCOMPARE(f.ratingOf(path), expected);
+            f.rate(path, 4);
+        }
+    }
+
     void anImportShowsInTheOpenLists()
     {
         const CatalogFixture f;

@@ -171,6 +171,23 @@ private slots:
         QCOMPARE(selected(), "a.jpg");
     }
 
+    void newFilesLeaveWhatWasGathered()
+    {
+        show("a.jpg b.jpg c.jpg");
+        files->model()->startLoading();
+        files->selectAllFiles();
+        make("d.jpg");
+        QTRY_VERIFY(indexOf("d.jpg").isValid());
+        QCOMPARE(selected(), "a.jpg b.jpg c.jpg");
+
+        // Whoever scans sees one after the other.
+        files->selectNone();
+        for (const char *scan : { "e.jpg", "f.jpg" }) {
+            make(scan);
+            QTRY_COMPARE(selected(), scan);
+        }
+    }
+
     void headersSortTogether()
     {
         show("b.jpg ccc.jpg aa.jpg", MyThumbView::Details);

@@ -16,9 +16,12 @@
 #include "metadata/xmp/xmpmetadata.h"
 #include "tests/items/model/modeltesting.h"
 #include "tests/support/fulldisk.h"
+#include "views/filelist/mythumblistview.h"
 #include "views/filelist/mythumbview.h"
+#include "views/filelist/thumbpainting.h"
 #include "views/files/dlgarchive.h"
 #include "views/files/myfiledialog.h"
+#include "views/files/mylabel.h"
 
 #include <QBuffer>
 #include <QDialogButtonBox>
@@ -290,6 +293,33 @@ private slots:
         for (const QString name : { "z.jpg", "sub/a.jpg", "sub/deep/b.jpg" })
             QCOMPARE(content("out/" + name), "top/" + name);
         QCOMPARE(QFileInfo(folder + "out/z.jpg").lastModified().date(), QDate(2019, 3, 4));
+
+        QString source;
+        expect("DlgFileReplace", [&](QWidget *dialog) {
+            source = dialog->findChild<MyLabel *>("lFolder2")->text();
+            click("pbSkip")(dialog);
+        });
+        MyFileDialog().copyFiles(ItemSelection::fromPaths({ folder + "x.zip/top/z.jpg" }), folder + "out");
+        QCOMPARE(source, folder + "x.zip/top/");
+    }
+
+    void marksComeBackAfterAnArchive()
+    {
+        pack({ "z.jpg" });
+        show("a.jpg");
+        MyThumbListView *list = files->listView();
+        files->setPathname(folder + "x.zip");
+        list->setHoverRow(0);
+        files->setPathname(folder);
+        const int row = model()->findRow("a.jpg");
+        const auto marks = [&] {
+            const QRect cell = list->visualRect(model()->index(row));
+            const QPoint corner = thumbImageRect(cell, MyThumbSettings::instance()->appearance).topLeft();
+            return list->viewport()->grab({ corner, QSize(12, 12) }).toImage();
+        };
+        const QImage before = marks();
+        model()->toggleTagged({ row });
+        QVERIFY(marks() != before);
     }
 
     void aSourceThatIsMissingIsReported()

@@ -137,28 +137,55 @@ static void clearResults(ZOV_BITMAP *bitmap, ZOV_FILEINFO *info)
     }
 }
 
-static std::vector<int> candidatesFor(ZOV_STREAM *stream, const ZOV_LOAD_PARAMS &params)
+namespace {
+
+// The formats whose readers may try a file, the likeliest first. Each is looked for when its turn comes, since the
+// first one mostly knows the file.
+class Candidates {
+public:
+    Candidates(ZOV_STREAM *stream, const ZOV_LOAD_PARAMS &params);
+    int next(); // -1 at the end
+
+private:
+    std::string_view extension;
+    bool byExtensionOnly;
+    std::vector<int> found;
+    size_t tried = 0;
+    int position = 0; // in the format table, which is gone through twice
+    bool probes = false;
+};
+
+Candidates::Candidates(ZOV_STREAM *stream, const ZOV_LOAD_PARAMS &params)
+    : extension(zovExtensionOf(stream->path))
+    , byExtensionOnly(params.flags & ZOV_LOAD_BY_EXTENSION_ONLY)
 {
-    const char *path = stream->path;
-    std::vector<int> candidates, probed;
     if (zovFormatIsReadable(params.formatIndex))
-        candidates.push_back(params.formatIndex);
-    const std::string_view extension = zovExtensionOf(path);
-    const bool byExtensionOnly = params.flags & ZOV_LOAD_BY_EXTENSION_ONLY;
+        found.push_back(params.formatIndex);
     for (int index = 0; const ZOV_FORMAT *format = zovFormatAt(index); ++index) {
-        if (!format->load || index == params.formatIndex)
-            continue;
-        if (format->claims && !byExtensionOnly && format->claims(stream))
-            candidates.insert(candidates.begin(), index);
-        else if (zovFormatHasExtension(*format, extension))
-            candidates.push_back(index);
-        else if (format->flags & ZOV_FORMAT_PROBED)
-            probed.push_back(index);
+        if (format->claims && format->load && index != params.formatIndex && !byExtensionOnly && format->claims(stream))
+            found.insert(found.begin(), index);
     }
-    if (!byExtensionOnly)
-        candidates.insert(candidates.end(), probed.begin(), probed.end());
-    return candidates;
 }
+
+int Candidates::next()
+{
+    while (tried == found.size()) {
+        const int index = position++;
+        const ZOV_FORMAT *format = zovFormatAt(index);
+        if (!format && (probes || byExtensionOnly))
+            return -1;
+        if (!format) {
+            probes = true;
+            position = 0;
+        } else if (format->load && !std::count(found.begin(), found.end(), index)
+            && (probes ? format->flags & ZOV_FORMAT_PROBED : zovFormatHasExtension(*format, extension))) {
+            found.push_back(index);
+        }
+    }
+    return found[tried++];
+}
+
+} // namespace
 
 static bool isVouchedFor(const ZOV_LOAD_CONTEXT &ctx, const ZOV_FORMAT &format)
 {
@@ -173,7 +200,8 @@ static bool isVouchedFor(const ZOV_LOAD_CONTEXT &ctx, const ZOV_FORMAT &format)
 static int dispatch(ZOV_STREAM *stream, ZOV_BITMAP *bitmap, const ZOV_LOAD_PARAMS &params, ZOV_FILEINFO *info)
 {
     int refusal = ZOV_NOT_THIS_FORMAT;
-    for (const int index : candidatesFor(stream, params)) {
+    Candidates candidates(stream, params);
+    for (int index; (index = candidates.next()) >= 0;) {
         const ZOV_FORMAT &format = *zovFormatAt(index);
         std::rewind(stream->file);
         Attempt attempt(params, !bitmap);

@@ -81,7 +81,8 @@ int zovGetNumberOfFormats()
 
 const ZOV_FORMAT *zovFormatAt(int index)
 {
-    return index >= 0 && index < zovGetNumberOfFormats() ? &table().entries[index].format : nullptr;
+    const std::vector<Entry> &entries = table().entries;
+    return size_t(index) < entries.size() ? &entries[index].format : nullptr;
 }
 
 const char *zovGetFormatDefaultExtension(int index)

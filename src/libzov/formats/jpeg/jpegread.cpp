@@ -25,19 +25,56 @@ struct Embedding {
 
 } // namespace
 
+static void takeInput(j_decompress_ptr info, JOCTET *target, size_t count)
+{
+    jpeg_source_mgr *source = info->src;
+    while (count > 0) {
+        if (source->bytes_in_buffer == 0)
+            source->fill_input_buffer(info);
+        const size_t taken = std::min(count, source->bytes_in_buffer);
+        memcpy(target, source->next_input_byte, taken);
+        source->next_input_byte += taken;
+        source->bytes_in_buffer -= taken;
+        target += taken;
+        count -= taken;
+    }
+}
+
+// Does what jpeg_save_markers() asks for. But libjpeg copies byte by byte, the longest part of reading metadata.
+static boolean saveSegment(j_decompress_ptr info)
+{
+    JOCTET size[2];
+    takeInput(info, size, 2);
+    const int length = size[0] * 256 + size[1] - 2;
+    if (length < 0)
+        return TRUE;
+    auto *saved = static_cast<jpeg_saved_marker_ptr>(
+        info->mem->alloc_large(reinterpret_cast<j_common_ptr>(info), JPOOL_IMAGE, sizeof(jpeg_marker_struct) + length));
+    *saved = { nullptr, UINT8(info->unread_marker), unsigned(length), unsigned(length),
+        reinterpret_cast<JOCTET *>(saved + 1) };
+    takeInput(info, saved->data, length);
+    jpeg_saved_marker_ptr *end = &info->marker_list;
+    while (*end)
+        end = &(*end)->next;
+    *end = saved;
+    return TRUE;
+}
+
 static void requestMarkers(jpeg_decompress_struct *info, const ZOV_LOAD_CONTEXT *ctx, bool keepMetadata)
 {
     const auto wants = [&](int type) { return keepMetadata && zovLoadWantsBlock(ctx, type); };
     const auto save = [info](int marker, bool wanted) {
         if (wanted)
-            jpeg_save_markers(info, marker, 0xFFFF);
+            jpeg_set_marker_processor(info, marker, saveSegment);
     };
     save(JPEG_COM, ctx->params.flags & ZOV_LOAD_COMMENT);
     save(JPEG_APP0 + 1, wants(ZOV_BLOCK_EXIF) || ctx->thumbnailMode);
     save(JPEG_APP0 + 2, wants(ZOV_BLOCK_ICC));
     save(JPEG_APP0 + 6, wants(ZOV_BLOCK_APP6));
     save(JPEG_APP0 + 13, wants(ZOV_BLOCK_PHOTOSHOP));
-    save(JPEG_APP0 + 14, wants(ZOV_BLOCK_ADOBE));
+    // libjpeg must look into this one itself, for the colour space.
+    if (wants(ZOV_BLOCK_ADOBE))
+        jpeg_save_markers(info, JPEG_APP0 + 14, 0xFFFF);
 }
 
 template <size_t Size>

@@ -61,7 +61,8 @@ private:
 
 static bool reserve(ZovBuffer &buffer, uint64_t size)
 {
-    return buffer.size() >= size + TiffDecoder::slack || buffer.allocate(size + TiffDecoder::slack);
+    // With some room to spare, since coded strips differ a little in size.
+    return buffer.size() >= size + TiffDecoder::slack || buffer.allocate(size + size / 8 + TiffDecoder::slack);
 }
 
 int PieceReader::decodePlane(const Piece &piece, int plane, size_t budget, size_t *produced)

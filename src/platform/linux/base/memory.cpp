@@ -7,7 +7,6 @@
 
 void platform::preferHugePages(void *block, size_t size)
 {
-    constexpr uintptr_t hugePage = 2 << 20;
     if (!block || size < 2 * hugePage)
         return;
     const uintptr_t first = (uintptr_t(block) + hugePage - 1) & ~(hugePage - 1);

@@ -195,6 +195,7 @@ public:
         for (int id : ids)
             states.insert(id, Qt::Checked);
         model->setFiles(nullptr, {}, states);
+        namesDeleted = !ids.isEmpty() && checked().isEmpty();
     }
 
 protected:
@@ -203,6 +204,8 @@ protected:
         QStringList names;
         for (const QModelIndex &index : checked())
             names.append(index.data().toString());
+        if (names.isEmpty() && !namesDeleted)
+            names.append(QCoreApplication::translate("DBFilterModel", "Uncategorized"));
         QStylePainter painter(this);
         QStyleOptionComboBox option;
         initStyleOption(&option);
@@ -215,6 +218,7 @@ protected:
 
 private:
     CategoryModel *const model = new CategoryModel(this);
+    bool namesDeleted = false; // categories of a saved search that the catalog no longer has
 };
 
 class SearchFieldCategory : public SearchField {

@@ -2,6 +2,7 @@
 
 #include "core/filenames.h"
 #include "core/pathparts.h"
+#include "items/model/temporaryfilelist.h"
 #include "ui_qtcopydialog.h"
 #include "views/files/copier/qtotherdialog.h"
 #include "views/files/dlgfilereplace.h"
@@ -233,8 +234,8 @@ void QtCopyDialog::askAfterFailure(int id, QtFileCopier::Error error)
     QString otherName = allowedName(destination);
     const bool isAboutName = error == QtFileCopier::NameRefused
         || (error == QtFileCopier::CannotCreateDestinationDirectory && otherName != fileNameOfPath(destination));
-    const QPointer<QtOtherDialog> dialog
-        = new QtOtherDialog(source, destination, text, this, isAboutName ? otherName : QString());
+    const QPointer<QtOtherDialog> dialog = new QtOtherDialog(
+        TemporaryFileList::instance()->originOf(source), destination, text, this, isAboutName ? otherName : QString());
     const int choice = dialog->exec();
     if (!dialog)
         return;
@@ -328,7 +329,7 @@ void QtCopyDialog::showProgress()
     showTotals();
 
     const CopyEntry entry = entries.value(totals.currentId);
-    ui->sourceLineEdit->setText(entry.source);
+    ui->sourceLineEdit->setText(TemporaryFileList::instance()->originOf(entry.source));
     ui->destLineEdit->setText(entry.destination);
     if (totals.currentId >= 0 && (!copier || copier->currentId() < 0))
         ui->currentProgressBar->setValue(100);
