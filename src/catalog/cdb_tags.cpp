@@ -250,7 +250,8 @@ void CDB::importImageKeywords(int imageId, const QStringList &keywords, bool use
         QHash<QString, int> ownOrWord = own;
         for (auto tag = own.begin(); tag != own.end(); ++tag) {
             const QString word = tag.key().section('|', -1);
-            if (!own.contains(word) && !inFile.contains(tag.key()) && !former.contains(tag.key()))
+            if (!own.contains(word) && !inFile.contains(tag.key())
+                && (keywords.contains(word) || !former.contains(tag.key())))
                 ownOrWord[word] = *tag;
         }
         QSet<int> meant;
@@ -262,7 +263,10 @@ void CDB::importImageKeywords(int imageId, const QStringList &keywords, bool use
             meant.insert(tagId);
         }
         for (const QString &keyword : former) {
-            const int tagId = inFile.contains(keyword) ? -1 : tagOf(own, keyword, false);
+            // Programs that know no paths leave the word, which still stands for each category of that name.
+            if (inFile.contains(keyword) || keywords.contains(keyword.section('|', -1)))
+                continue;
+            const int tagId = tagOf(own, keyword, false);
             if (!meant.contains(tagId))
                 unassignTag(imageId, tagId);
         }

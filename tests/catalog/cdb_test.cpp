@@ -359,6 +359,8 @@ private slots:
             { { "Places|Sky" }, { "Sky|" }, { "Sky" } },               // was moved to the top
             { { "Places|Owl", "Birds|Owl" }, { "Places|Owl" }, { "Places|Owl" } },
             { { "Places|Owl", "Owl|" }, { "Owl|" }, { "Owl" } },
+            { { "Places|Owl", "Owl|" }, { "Owl" }, { "Owl", "Places|Owl" } }, // lost its paths
+            { { "Places|Owl", "Birds|Owl" }, { "Owl" }, { "Birds|Owl", "Places|Owl" } },
             { { "Animals|Birds|Owl" }, { "Animals|Birds" }, { "Animals|Birds" } },
         };
         for (const auto &c : cases) {
