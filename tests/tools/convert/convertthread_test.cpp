@@ -257,15 +257,27 @@ private slots:
                                             " xmlns:GImage='http://ns.google.com/photos/1.0/image/'"
                                             " GImage:Data='UGhvdG8=' xmp:Label");
         QCOMPARE(writeXmpToFile(settings.inputs[0], portrait), 0);
-        for (const bool changes : { false, true }) {
-            settings.actions = changes ? QList<ProcessEntry>{ { &halve, {} } } : QList<ProcessEntry>();
-            settings.folder = at(changes ? "halved" : "same");
+        const ActionRegistry registry;
+        ProcessParams turn;
+        turn.add("angle", 90);
+        const struct {
+            const char *folder;
+            QList<ProcessEntry> actions;
+            bool keepsPreviews, keepsPicture;
+        } cases[] = {
+            { "same", {}, true, true },
+            { "turned", { { registry.findByScriptName("Rotate"), turn } }, false, true },
+            { "halved", { { &halve, {} } }, false, false },
+        };
+        for (const auto &c : cases) {
+            settings.actions = c.actions;
+            settings.folder = at(c.folder);
             run(1);
             const QByteArray result = readFile(settings.folder + "/photo.png");
             QVERIFY(result.contains("Harbour"));
-            QCOMPARE(result.contains(preview), !changes);
-            QCOMPARE(result.contains(preview.toBase64()), !changes);
-            QCOMPARE(result.contains("GImage:Data"), !changes);
+            QCOMPARE(result.contains(preview), c.keepsPreviews);
+            QCOMPARE(result.contains(preview.toBase64()), c.keepsPreviews);
+            QCOMPARE(result.contains("GImage:Data"), c.keepsPicture);
         }
 
         // Beside the result that takes the place of its original

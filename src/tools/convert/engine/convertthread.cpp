@@ -383,10 +383,18 @@ int ConvertThread::loadPage(const ConvertItem &item, int page, ConvertPage *resu
     return ZOV_OK;
 }
 
-static bool changesPixels(const ConvertSettings &settings)
+// As the viewer does: what was only turned still shows the same.
+static ForgetOldPixels forgetterFor(const ConvertSettings &settings)
 {
-    return std::any_of(settings.actions.begin(), settings.actions.end(),
-        [](const ProcessEntry &step) { return step.process->category != ProcessBase::Metadata; });
+    ForgetOldPixels forget = nullptr;
+    for (const ProcessEntry &step : settings.actions) {
+        const QByteArray name = step.process->name();
+        if (name == "Rotate" || name == "Mirror" || name == "Set DPI")
+            forget = forget ? forget : forgetOldPreviews;
+        else if (step.process->category != ProcessBase::Metadata)
+            forget = forgetOldPictures;
+    }
+    return forget;
 }
 
 // Whether the result may take the place of its original. One that lacks a step is better than none, but no more.
@@ -409,9 +417,10 @@ bool ConvertThread::applySteps(const ConvertItem &item, ConvertPage &page)
     }
     if (stopped)
         return false;
-    if (changesPixels(settings)) {
-        page.info.info.holds |= holdsOldPicture(page.bitmap.metadata) ? ZOV_HOLDS_PICTURES : 0;
-        forgetOldPictures(&page.bitmap.metadata);
+    if (const ForgetOldPixels forgetOldPixels = forgetterFor(settings)) {
+        if (forgetOldPixels == forgetOldPictures && holdsOldPicture(page.bitmap.metadata))
+            page.info.info.holds |= ZOV_HOLDS_PICTURES;
+        forgetOldPixels(&page.bitmap.metadata);
     }
     page.output = page.bitmap;
     if (!settings.keepMeta) {
@@ -607,9 +616,9 @@ void ConvertThread::finishInput(const ConvertItem &item)
         for (const QString &result : qAsConst(item.input->results)) {
             if (platform::samePath(result, path) || !sidecarOf(result).exists())
                 continue;
-            const bool hasOldPreviews = changesPixels(settings) && !QFileInfo::exists(path);
+            const ForgetOldPixels forgetOldPixels = QFileInfo::exists(path) ? nullptr : forgetterFor(settings);
             if (!letSidecarFollow(result, readEmbeddedMetadata(result).blocks)
-                || (hasOldPreviews && !changePlacesInSidecar(result, forgetOldPictures)))
+                || (forgetOldPixels && !changePlacesInSidecar(result, forgetOldPixels)))
                 emit info(reportIndex(item.input->index), result, tr("The XMP sidecar could not be changed"));
         }
     });
