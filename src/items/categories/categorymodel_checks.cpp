@@ -121,6 +121,7 @@ static void traceIds(const char *heading, const QVector<int> &ids)
 void CategoryModel::checkAndSave()
 {
     platform::trace("######### CategoryModel :: checkAndSave()\n");
+    saveTimer.stop();
     saveToCatalog();
     const StateChange change = changeOf(statesInFiles, checkStates);
     statesInFiles = checkStates;
@@ -137,7 +138,6 @@ void CategoryModel::checkAndSave()
 
 void CategoryModel::saveToCatalog()
 {
-    saveTimer.stop();
     auto *list = qobject_cast<ItemModel *>(fileModel);
     if (!std::exchange(dirty, false) || !list)
         return;

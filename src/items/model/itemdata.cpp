@@ -296,9 +296,13 @@ void ItemData::takeWrittenFile(const WrittenFile &file)
         invalidateInfo();
         return;
     }
+    const bool wasRead = imageInfo().wasRead();
     takeMetadata(file.info);
     // The loader reads the rest, and decides between the file's marks and the catalog's.
     setFlags(ThumbnailLoaded, has(ThumbnailLoaded) && file.change == Written::Marks);
+    // It has not come to this file yet, or came while it was being written, and the catalog lacks what it says.
+    if (!wasRead)
+        setFlags(ThumbnailLoaded | InfoRead, false);
     if (file.change == Written::Metadata)
         setFlags(InfoStale, true);
 }

@@ -308,9 +308,34 @@ private slots:
         select("new.jpg", panel);
         QVERIFY(imageId("new.jpg") <= 0);
         QVERIFY(panel.toggleCategories({ documents }, true));
+        emit manager->itemsCountChecked(); // for an earlier change
         // At once: a command that reads the files next would else take the tick back.
         QTRY_COMPARE(XmpMetadata(folder + "new.jpg").value("dc.subject"), "Beach, Documents");
         model->setThumbnailsEnabled(true);
+        QTRY_COMPARE(labelsOf("new.jpg"), "Documents Beach");
+    }
+
+    void aFileThatIsReadWhileItIsWrittenIsReadAgain_data()
+    {
+        QTest::addColumn<bool>("thumbnails");
+        QTest::newRow("thumbnails") << true;
+        QTest::newRow("details") << false;
+    }
+
+    void aFileThatIsReadWhileItIsWrittenIsReadAgain()
+    {
+        QFETCH(bool, thumbnails);
+        MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
+        options.exportKeywords = true;
+        makePicture("new.jpg", 4, 4);
+        model->openFolder(folder);
+        const int row = model->findRow("new.jpg");
+        QVERIFY(writeXmpFieldsToFile(folder + "new.jpg", { { "HierarchicalKeyword", "Beach" } }, 0, options));
+        model->setThumbnailMode(thumbnails);
+        model->setThumbnailsEnabled(true);
+        QTRY_VERIFY(model->itemAt(row)->isLoaded(thumbnails));
+
+        model->assignCategory({ row }, documents);
         QTRY_COMPARE(labelsOf("new.jpg"), "Documents Beach");
     }
 
