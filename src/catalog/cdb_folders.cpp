@@ -129,7 +129,7 @@ void CDB::copyImageById(int imageId, const QString &newFolder, const QString &ne
 
 // A row that has the name already may be that of this very file, which comes back after another program has moved it,
 // or after a move of ours was killed; or that of an earlier version, which it replaces. So the file gets those marks
-// that it lacks.
+// that it lacks; see joinedMarks().
 void CDB::placeImage(int imageId, int folderId, const QString &name)
 {
     const int formerId = getImageIdInFolder(name, folderId);

@@ -200,7 +200,7 @@ static void lookFor(ListedFile &file, const EntryReader &reader)
         file.news = reader.read(found);
 }
 
-// What the user has set since the export stays.
+// What the user has set since the export stays, unless it is what the file says anyway.
 static void importFile(const ListedFile &file)
 {
     CDB *database = CDB::instance();

@@ -13,8 +13,8 @@ namespace FileOperation {
 class FileBase;
 }
 
-// Before a file goes: what remains of it in `copy` gets the rating, label, categories and albums that it lacks. Any
-// thread.
+// Before a file goes: what remains of it in `copy` gets the categories and albums that it lacks, and rating and label
+// by joinedMarks(). Any thread.
 void giveMarksToCopy(const QString &path, const QString &copy);
 
 // Where a file comes to a free name, the row under this path may be that of another one, which has gone unseen, or of

@@ -1,6 +1,7 @@
 #include "tools/search/similar/dlgsimilarresult.h"
 #include "ui_dlgsimilarresult.h"
 
+#include "catalog/cdb.h"
 #include "core/appsettings.h"
 #include "core/displaytext.h"
 #include "core/pathparts.h"
@@ -339,8 +340,14 @@ static bool giveAllToCopy(const QString &path, const QString &copy)
     bool given = false;
     runLongWork(QString(), [&](LongWork &) {
         given = giveSideFilesToCopy(path, copy);
-        if (given)
-            giveMarksToCopy(path, copy);
+        if (!given)
+            return;
+        CDB *catalog = CDB::instance();
+        const int copyId = catalog->getImageId(copy), stars = catalog->getRating(copyId);
+        giveMarksToCopy(path, copy);
+        // Few stars may have told which of the two should go.
+        if (catalog->getRating(copyId) < stars)
+            catalog->setRatingById(copyId, stars);
     });
     return given;
 }

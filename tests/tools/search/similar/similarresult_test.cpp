@@ -1,8 +1,10 @@
 // Clearing duplicates: a button must hit the file that is shown, and the last copy must stay.
+#include "catalog/filemarks.h"
 #include "core/appsettings.h"
 #include "disk/sidefiles/companionfiles.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "metadata/xmp/xmpmetadata.h"
+#include "tests/catalog/catalogfixture.h"
 #include "tests/support/dialogs.h"
 #include "tests/support/imagelibrary.h"
 #include "tests/support/testing.h"
@@ -229,6 +231,25 @@ private slots:
             QCOMPARE(xmp.value("photoshop.City"), QString(c.city));
             QCOMPARE(readFile(folder->filePath("b.xmp")).contains("Exposure2012"), c.isDeveloped);
             QCOMPARE(DescriptionFile().description(stays->path), QString("The first dune"));
+            init();
+        }
+    }
+
+    void theCopyLosesNoStars()
+    {
+        const struct {
+            int goes, stays;
+        } cases[] = { { 5, 5 }, { 1, 3 } }; // given here, while both files say 3
+        for (const auto &c : cases) {
+            const CatalogFixture f;
+            const SimilarFile stays = makeFile("b.jpg", 10), goes = makeFile("a.jpg", 10);
+            FileMarks marks;
+            marks.marks = 3;
+            for (const SimilarFile &file : { stays, goes })
+                f.db->takeFileMarks(f.rate(file->path, 0), marks);
+            f.rate(goes->path, c.goes);
+            QCOMPARE(questionsWhenDeletingBoth({ stays, goes }), 0);
+            QCOMPARE(f.ratingOf(stays->path), c.stays);
             init();
         }
     }
