@@ -63,7 +63,8 @@ static void cutOffBlackBars(ZOV_BITMAP *bitmap, const ZOV_FILEINFO &file)
 static bool hasShapeOf(const ZOV_FILEINFO &file, const ZOV_BITMAP &thumbnail)
 {
     const double width = double(thumbnail.width) * file.height, height = double(thumbnail.height) * file.width;
-    return std::abs(width - height) <= std::max(width, height) / 20; // sides of few pixels are rounded
+    const double twoPixels = 2.0 * std::max(file.width, file.height); // lost by rounding, also where bars were cut off
+    return std::abs(width - height) <= std::max({ width / 20, height / 20, twoPixels });
 }
 
 bool ZOV::LoadThumbnail(

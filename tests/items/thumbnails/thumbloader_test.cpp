@@ -149,7 +149,7 @@ private slots:
             QRect picture; // within 160 x 120 black pixels
             QSize shown;
         } cases[] = {
-            { { 600, 400 }, { 0, 7, 160, 106 }, { 160, 106 } },
+            { { 536, 356 }, { 0, 7, 160, 106 }, { 160, 106 } },
             { { 640, 360 }, { 0, 15, 160, 90 }, { 160, 90 } },
             { { 400, 400 }, { 20, 0, 120, 120 }, { 120, 120 } },
             { { 640, 480 }, { 40, 30, 80, 60 }, { 160, 120 } }, // the black is the photo's
@@ -166,6 +166,10 @@ private slots:
             QPainter(&embedded).drawImage(c.picture, quadrants(8, 8));
             QVERIFY(writeJpeg(path, quadrants(c.photo.width(), c.photo.height()), embedded));
             QCOMPARE(ZOV::thumbnailImage(path, 192, 144, ThumbnailSettings().params, nullptr).size(), c.shown);
+            // A few pixels more or less are much in the small pictures on a folder.
+            ZovFileInfo small;
+            ZOV::thumbnailImage(path, 58, 38, ThumbnailSettings().params, &small);
+            QCOMPARE(bool(small.info.flags & ZOV_INFO_FROM_THUMBNAIL), embedded.rect().contains(QRect({}, c.shown)));
         }
     }
 
