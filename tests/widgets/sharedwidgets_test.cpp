@@ -252,6 +252,16 @@ private slots:
             QVERIFY(!view->isVisible());
             QCOMPARE(model.item(3)->checkState(), c.state);
         }
+
+        // Nor the one that the mouse has come to after ticking another.
+        model.item(2)->setCheckable(true);
+        combo.showPopup();
+        const QRect row = view->visualRect(model.index(3, 0));
+        QTest::mouseClick(view->viewport(), Qt::LeftButton, {}, QPoint(row.left() + 8, row.center().y()));
+        QCOMPARE(model.item(3)->checkState(), Qt::Unchecked);
+        view->setCurrentIndex(model.index(2, 0));
+        QTest::keyClick(view, Qt::Key_Return);
+        QCOMPARE(model.item(2)->checkState(), Qt::Unchecked);
     }
 
     void flowLayoutWraps()

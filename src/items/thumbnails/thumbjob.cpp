@@ -50,6 +50,8 @@ void ThumbJob::lookupCatalog()
     result->hasCategories = row.imageId >= 0 && catalog->imageHasTag(row.imageId);
     tookOldInformation = row.state == FileRow::OfEarlierVersion && !isShown;
     mustRead = metadataRewritten || (row.state != FileRow::Current && !tookOldInformation);
+    if (mustRead)
+        sharedBefore = sharedWithFile();
     thumbnailStays = row.matches && !thumbnailOutdated;
     if (wantsThumbnail() && thumbnailStays)
         storedThumbnail = catalog->readThumbnailText(row.imageId);
@@ -246,6 +248,7 @@ void ThumbJob::loadInformation()
 void ThumbJob::reread(bool importKeywords, bool mayGo)
 {
     ownMarksMayGo = mayGo;
+    sharedBefore = sharedWithFile();
     thumbnailStays = false;
     prepareToRead();
     readFileInformation();
@@ -253,6 +256,14 @@ void ThumbJob::reread(bool importKeywords, bool mayGo)
     takeInformation();
     importsKeywords = importKeywords;
     keepForCatalog(nullptr);
+}
+
+// Marks and keywords that the catalog and the file agreed on. They change when marks are written into the file.
+QStringList ThumbJob::sharedWithFile() const
+{
+    if (row.imageId <= 0)
+        return {};
+    return catalog->getImageProp(row.imageId, CDB::fileMarks) + catalog->getImageProp(row.imageId, CDB::fileKeywords);
 }
 
 // Asks the catalog again: the user may have rated or tagged the file while it was being read.
@@ -282,6 +293,13 @@ std::shared_ptr<ThumbLoadResult> ThumbJob::finish()
 {
     if (failed)
         return nullptr;
+    // What was read before our own writer came would take the user's marks back. The list has it read again.
+    if (catalog && mustRead && marksInFile && sharedWithFile() != sharedBefore) {
+        result->info.info.flags |= ZOV_INFO_UNREAD;
+        marksInFile.reset();
+        unturnedInfo.reset();
+        result->hasCategories = catalog->imageHasTag(row.imageId);
+    }
     if (unturnedInfo)
         catalog->storeFile(listedPath, modified, fileSize, encodedThumbnail ? &*encodedThumbnail : nullptr,
             *unturnedInfo, int(ItemData::loadFlagsToItemFlags(result->metadataKinds)),

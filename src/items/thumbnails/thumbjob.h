@@ -73,6 +73,7 @@ private:
     void present(ZOV_BITMAP *bitmap);
     void noteLateChange();
     void noteFileRead();
+    QStringList sharedWithFile() const;
     void settleMarks();
 
     const std::shared_ptr<const ThumbnailSettings> settings;
@@ -95,6 +96,7 @@ private:
     bool importsKeywords;
 
     FileRow row;
+    QStringList sharedBefore;             // see sharedWithFile(), before the file was read
     bool isShown = false;
     bool mustRead = true;                 // what the catalog has won't do
     bool thumbnailStays = false;          // that in the catalog

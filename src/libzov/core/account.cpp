@@ -9,10 +9,7 @@ void ZovAccount::addGap(ZOV_STREAM *stream, int64_t place, int64_t end)
     constexpr int64_t mostSearched = 65536;
     constexpr std::string_view filmsAndPictures[] = { "ftyp", "\xFF\xD8\xFF", "\x89PNG" };
     constexpr std::string_view padding("\0\x1A\r\n", 4);
-    // Old programs wrote whole blocks, with whatever was in memory behind the last byte.
-    constexpr int64_t oldBlock = 128;
-    const bool isRestOfBlock = end >= stream->size && stream->size % oldBlock == 0 && stream->size - place < oldBlock;
-    if (!wanted || isRestOfBlock)
+    if (!wanted)
         return;
     const int64_t position = zovTell(stream);
     end = std::min(end, stream->size);

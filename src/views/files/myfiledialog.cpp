@@ -36,6 +36,18 @@ static void moveRow(const QString &source, const QString &target, bool isCatalog
         catalog->deleteImage(source);
 }
 
+// A disk that doesn't answer must not lock the catalog for other programs.
+struct MyFileDialog::TimedTransaction : CatalogTransaction {
+    TimedTransaction()
+        : CatalogTransaction(CDB::instance())
+    {
+        connect(&commits, &QTimer::timeout, &commits, [this] { commitWhenOld(); });
+        commits.start(1000);
+    }
+
+    QTimer commits;
+};
+
 MyFileDialog::MyFileDialog(QWidget *parent)
     : QObject(parent)
     , copier(new QtFileCopier(this))
@@ -524,11 +536,7 @@ void MyFileDialog::run()
     if (requests.isEmpty())
         return;
     joinShots();
-    transaction = std::make_unique<CatalogTransaction>(CDB::instance());
-    // A disk that doesn't answer must not lock the catalog for other programs.
-    QTimer commits;
-    connect(&commits, &QTimer::timeout, this, [this] { transaction->commitWhenOld(); });
-    commits.start(1000);
+    transaction = std::make_unique<TimedTransaction>();
     progressDialog->exec();
     transaction.reset();
 
@@ -600,7 +608,7 @@ void MyFileDialog::onStateChanged(QtFileCopier::State state)
     if (state != QtFileCopier::WaitingForAnswer || !transaction)
         return;
     transaction.reset();
-    transaction = std::make_unique<CatalogTransaction>(CDB::instance());
+    transaction = std::make_unique<TimedTransaction>();
 }
 
 void MyFileDialog::onFinished(int id, bool error)

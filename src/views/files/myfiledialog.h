@@ -15,7 +15,6 @@
 
 #include <memory>
 
-class CatalogTransaction;
 class ItemData;
 class ItemModel;
 class QtCopyDialog;
@@ -131,5 +130,6 @@ private:
     QMultiHash<QString, QString> arrivedPaths; // by the path in lower case
     std::shared_ptr<DescriptionCarrier> descriptions;
     QHash<QString, bool> catalogFolders;
-    std::unique_ptr<CatalogTransaction> transaction; // while the copier runs
+    struct TimedTransaction;
+    std::unique_ptr<TimedTransaction> transaction; // while the copier runs
 };

@@ -80,7 +80,7 @@ void MyTreeViewComboBox::setTreeView()
 void MyTreeViewComboBox::hidePopup()
 {
     ModelBasedComboBox::hidePopup();
-    toggled = QModelIndex();
+    tickedByHand = false;
     emit closed();
 }
 
@@ -89,13 +89,14 @@ void MyTreeViewComboBox::forwardViewportEvent(QEvent *event)
     static_cast<TreeView4ComboBox *>(view())->viewportEvent(event);
 }
 
-// Return chooses the item that is highlighted, which means to tick it, unless it was just ticked or cleared by Space.
+// Return chooses the item that is highlighted, which means to tick it. After items were ticked or cleared by hand it
+// only closes the pop-up: by then, the mouse may have highlighted any other.
 void MyTreeViewComboBox::tickByKey(int key)
 {
     const QModelIndex current = view()->currentIndex();
     if (key == Qt::Key_Space)
-        toggled = current;
-    else if ((key == Qt::Key_Return || key == Qt::Key_Enter) && isCheckable(current) && toggled != current)
+        tickedByHand = true;
+    else if ((key == Qt::Key_Return || key == Qt::Key_Enter) && isCheckable(current) && !tickedByHand)
         model()->setData(current, Qt::Checked, Qt::CheckStateRole);
 }
 
@@ -113,11 +114,12 @@ bool MyTreeViewComboBox::eventFilter(QObject *watched, QEvent *event)
     const bool chooses = index.isValid() && !isCheckable(index) && view()->visualRect(index).contains(point);
     if (chooses || !view()->rect().contains(point))
         return false;
+    const QVariant state = index.data(Qt::CheckStateRole);
     if (watched == view())
         watched->event(event);
     else
         forwardViewportEvent(event);
-    toggled = index;
+    tickedByHand |= index.data(Qt::CheckStateRole) != state;
     return true;
 }
 

@@ -43,5 +43,5 @@ protected:
 private:
     void tickByKey(int key);
 
-    QPersistentModelIndex toggled; // the last one that the user ticked or cleared in the pop-up itself
+    bool tickedByHand = false; // since the pop-up was opened
 };

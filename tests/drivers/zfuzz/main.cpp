@@ -116,8 +116,8 @@ static ZOV_LOAD_PARAMS someLoadParams(int imageCount)
     ZOV_LOAD_PARAMS params;
     zovSetDefaultLoadParams(&params);
     params.flags = dice()
-        & (ZOV_LOAD_NO_ALPHA | ZOV_LOAD_ACCEPT_DAMAGED | ZOV_LOAD_REDUCED | ZOV_LOAD_COMMENT | ZOV_LOAD_INFO_TEXTS
-            | ZOV_LOAD_METADATA | ZOV_LOAD_METADATA_TO_INFO | ZOV_LOAD_ESTIMATE_QUALITY);
+        & (ZOV_LOAD_ACCOUNT | ZOV_LOAD_NO_ALPHA | ZOV_LOAD_ACCEPT_DAMAGED | ZOV_LOAD_REDUCED | ZOV_LOAD_COMMENT
+            | ZOV_LOAD_INFO_TEXTS | ZOV_LOAD_METADATA | ZOV_LOAD_METADATA_TO_INFO | ZOV_LOAD_ESTIMATE_QUALITY);
     params.requestedWidth = 1 + below(200);
     params.requestedHeight = 1 + below(200);
     params.scaleMethod = below(3);

@@ -4,6 +4,7 @@
 #include "items/maintenance/updateprocesses.h"
 #include "items/operations/filewriters.h"
 #include "items/operations/markwriter.h"
+#include "items/thumbnails/thumbjob.h"
 #include "metadata/iptc/iptcrecord.h"
 #include "metadata/keywords.h"
 #include "metadata/writing/metadatatarget.h"
@@ -437,6 +438,28 @@ private slots:
         }
         writer->finish();
         QCOMPARE(inFile(), "3//A/A/");
+    }
+
+    // A new photo, which the list was reading already when the user marked it.
+    void whatWasReadBeforeAMarkWasWrittenTakesNothingBack()
+    {
+        options().xmpRating = options().exportKeywords = true;
+        changeFile("rating=2 flat=Beach");
+        const int pets = category("Pets");
+        const QFileInfo file(photo);
+        const int id = f->db->assignTag(photo, pets, file.lastModified(), file.size());
+        f->db->setRatingById(id, 5);
+        ThumbJob job{ ItemData(file), std::make_shared<ThumbnailSettings>(), f->db,
+            std::make_shared<CatalogPermission>() };
+        job.lookupCatalog();
+        job.read();
+        MarkWriter::instance()->add(
+            photo, { id, { { "xmp.Rating", 5 }, { addedKeywordsKey, "Pets" } }, options(), {} });
+        MarkWriter::instance()->finishUnseen();
+        job.finish();
+        QCOMPARE(inCatalog(), "5/0/Pets");
+        read(true);
+        QCOMPARE(inCatalog(), "5/0/Beach,Pets");
     }
 
     void whatCanTakeNoMarksIsNoFailure()

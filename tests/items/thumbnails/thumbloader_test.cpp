@@ -142,22 +142,20 @@ private slots:
         }
     }
 
-    void embeddedThumbnailsHaveTheShapeOfThePhoto()
+    void embeddedThumbnailsLoseTheirBlackBars()
     {
         const struct {
             QSize photo;
             QRect picture; // within 160 x 120 black pixels
             QSize shown;
         } cases[] = {
-            { { 600, 400 }, { 0, 7, 160, 106 }, { 160, 106 } },
+            { { 536, 356 }, { 0, 7, 160, 106 }, { 160, 106 } },
             { { 640, 360 }, { 0, 15, 160, 90 }, { 160, 90 } },
             { { 400, 400 }, { 20, 0, 120, 120 }, { 120, 120 } },
+            { { 640, 360 }, { 0, 0, 160, 120 }, { 160, 120 } }, // squeezed
+            { { 640, 360 }, { 0, 30, 160, 90 }, { 160, 120 } }, // under a night sky
             { { 640, 480 }, { 40, 30, 80, 60 }, { 160, 120 } }, // the black is the photo's
-            // Those of another shape aren't used: squeezed, or left by who cropped the photo under its night sky or
-            // turned it.
-            { { 640, 360 }, { 0, 0, 160, 120 }, { 192, 108 } },
-            { { 640, 360 }, { 0, 30, 160, 90 }, { 192, 108 } },
-            { { 480, 640 }, { 0, 0, 160, 120 }, { 108, 144 } },
+            { { 480, 640 }, { 0, 0, 160, 120 }, { 108, 144 } }, // left by who turned the photo, and not used
         };
         const QString path = folder.filePath("bars.jpg");
         for (const auto &c : cases) {

@@ -120,8 +120,13 @@ int zovReadTarga(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const char *descript
         return ZOV_NOT_THIS_FORMAT;
 
     ZOV_IMAGE_HEADER header = imageHeaderOf(tga, description);
-    if (int status = zovLoadBegin(ctx, &header))
-        return status;
+    const int begun = zovLoadBegin(ctx, &header);
+    // Plain pixels need not be read to know where they end.
+    if (!description && !(tga.type & CodedFlag))
+        ctx->account.close(
+            stream, endsWithAreas ? stream->size : zovTell(stream) + int64_t(header.bytesPerPlane) * tga.height);
+    if (begun)
+        return begun;
     ZovPacketReader packets(stream, (tga.bits + 7) / 8);
     const int status = tga.type & CodedFlag
         ? zovFillLines(ctx, [&](int, uint8_t *line) { return packets.read(line, tga.width); })

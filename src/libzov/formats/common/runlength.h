@@ -74,11 +74,14 @@ private:
     uint8_t value[4];
 };
 
-// The whole load of a file that should end with its picture, behind which `read` leaves the stream. Only the pixels
-// tell where that is, so they are also read for information that has to account for the rest.
+// The whole load of a file that should end with its picture, behind which `read` leaves the stream. Unless it closes
+// the account by itself, only the pixels tell where that is, so they are also read for information that has to account
+// for the rest.
 inline int zovReadWithRest(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, ZOV_LOAD_FUNCTION read)
 {
     const int status = read(stream, ctx);
+    if (ctx->account.isClosed())
+        return status;
     int ending = status;
     if (status == ZOV_INFO_ONLY && ctx->account.isWanted()) {
         ZovScopedBitmap picture;
