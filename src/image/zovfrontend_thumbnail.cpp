@@ -59,12 +59,12 @@ static void cutOffBlackBars(ZOV_BITMAP *bitmap, const ZOV_FILEINFO &file)
         zovCrop(bitmap, nullptr, &kept);
 }
 
-// Many programs leave a JPEG's thumbnail as it was when they turn or crop the photo.
-static bool hasShapeOf(const ZOV_FILEINFO &file, const ZOV_BITMAP &thumbnail)
+// Many programs leave a JPEG's thumbnail as it was when they turn the photo. That of a photo which only lies on its
+// side may stand upright.
+static bool isFromBeforeTurn(const ZOV_BITMAP &thumbnail, const ZOV_FILEINFO &file)
 {
-    const double width = double(thumbnail.width) * file.height, height = double(thumbnail.height) * file.width;
-    const double twoPixels = 2.0 * std::max(file.width, file.height); // lost by rounding, also where bars were cut off
-    return std::abs(width - height) <= std::max({ width / 20, height / 20, twoPixels });
+    return qint64(thumbnail.width - thumbnail.height) * (file.width - file.height) < 0
+        && ZOV::orientationTag(file.metadata) <= 4;
 }
 
 bool ZOV::LoadThumbnail(
@@ -97,7 +97,7 @@ bool ZOV::LoadThumbnail(
     if (loaded.info.flags & ZOV_INFO_FROM_THUMBNAIL)
         cutOffBlackBars(out, loaded.info);
     if (loaded.info.flags & ZOV_INFO_FROM_THUMBNAIL && loaded.info.formatIndex == knownFormatIndex(KnownFormat::Jpeg)
-        && !hasShapeOf(loaded.info, *out)) {
+        && isFromBeforeTurn(*out, loaded.info)) {
         ThumbLoadParams withoutThumbnail = params;
         withoutThumbnail.loadParams.zovParams.useEmbeddedThumb = 0;
         zovFreeBitmap(out);

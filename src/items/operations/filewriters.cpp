@@ -187,7 +187,7 @@ Written writeDescription(const QString &path, const QString &description, const 
 {
     if (!description.isNull())
         descriptions.setDescription(path, description, MyThumbSettings::instance()->useUtf8ForDescription);
-    if (comment.isNull())
+    if (comment.isNull() || QFileInfo(path).isDir())
         return Written::Nothing;
     const QString former = commentOf(path, codePage);
     const Written change = writeComment(path, comment.isEmpty() ? QString() : former, comment, codePage, alsoXmp);

@@ -2,6 +2,7 @@
 
 #include "image/bitmap.h"
 #include "image/zovfrontend.h"
+#include "items/model/itemdata.h"
 #include "items/thumbnails/thumbnailmaker.h"
 #include "views/picture/mybitmapview.h"
 #include "views/picture/mybitmapwidget.h"
@@ -96,7 +97,11 @@ void PhotoStepper::setWithEnds(bool withEnds)
 void PhotoStepper::setFiles(const ItemSelection &files)
 {
     selection = files;
-    current = 0;
+    const auto photo = std::find_if(files.begin(), files.end(), [](const ItemSelection::Item &file) {
+        const ItemData *item = file.itemData();
+        return item && !item->isDir();
+    });
+    current = photo == files.end() ? 0 : int(photo - files.begin());
     QMetaObject::invokeMethod(
         this, [this] { showCurrent(); }, Qt::QueuedConnection);
 }

@@ -19,7 +19,7 @@ class PhotoStepper : public QWidget {
 public:
     explicit PhotoStepper(QWidget *parent = nullptr);
 
-    // With persistent indexes. Shows the first file once the event loop runs.
+    // With persistent indexes. Shows the first file that is no folder once the event loop runs.
     void setFiles(const ItemSelection &selection);
     // One picture that lies in memory.
     void setImage(const Bitmap &image);

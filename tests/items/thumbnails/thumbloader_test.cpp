@@ -142,7 +142,7 @@ private slots:
         }
     }
 
-    void embeddedThumbnailsHaveTheShapeOfThePhoto()
+    void embeddedThumbnailsLoseTheirBlackBars()
     {
         const struct {
             QSize photo;
@@ -152,12 +152,10 @@ private slots:
             { { 536, 356 }, { 0, 7, 160, 106 }, { 160, 106 } },
             { { 640, 360 }, { 0, 15, 160, 90 }, { 160, 90 } },
             { { 400, 400 }, { 20, 0, 120, 120 }, { 120, 120 } },
+            { { 640, 360 }, { 0, 0, 160, 120 }, { 160, 120 } }, // squeezed
+            { { 640, 360 }, { 0, 30, 160, 90 }, { 160, 120 } }, // under a night sky
             { { 640, 480 }, { 40, 30, 80, 60 }, { 160, 120 } }, // the black is the photo's
-            // Those of another shape aren't used: squeezed, or left by who cropped the photo under its night sky or
-            // turned it.
-            { { 640, 360 }, { 0, 0, 160, 120 }, { 192, 108 } },
-            { { 640, 360 }, { 0, 30, 160, 90 }, { 192, 108 } },
-            { { 480, 640 }, { 0, 0, 160, 120 }, { 108, 144 } },
+            { { 480, 640 }, { 0, 0, 160, 120 }, { 108, 144 } }, // left by who turned the photo, and not used
         };
         const QString path = folder.filePath("bars.jpg");
         for (const auto &c : cases) {
@@ -166,10 +164,6 @@ private slots:
             QPainter(&embedded).drawImage(c.picture, quadrants(8, 8));
             QVERIFY(writeJpeg(path, quadrants(c.photo.width(), c.photo.height()), embedded));
             QCOMPARE(ZOV::thumbnailImage(path, 192, 144, ThumbnailSettings().params, nullptr).size(), c.shown);
-            // A few pixels more or less are much in the small pictures on a folder.
-            ZovFileInfo small;
-            ZOV::thumbnailImage(path, 58, 38, ThumbnailSettings().params, &small);
-            QCOMPARE(bool(small.info.flags & ZOV_INFO_FROM_THUMBNAIL), embedded.rect().contains(QRect({}, c.shown)));
         }
     }
 

@@ -27,6 +27,7 @@
 #include <QClipboard>
 #include <QDateEdit>
 #include <QDialogButtonBox>
+#include <QGroupBox>
 #include <QListView>
 #include <QPlainTextEdit>
 #include <QPushButton>
@@ -68,7 +69,7 @@ class MetadataEditorsTest : public ModelTestBase {
         QObject user;
         testing::whileShown<QMessageBox>(&user, [&](QMessageBox *box) {
             messages.append(box->text());
-            box->button(box->standardButtons() & QMessageBox::Yes ? QMessageBox::Yes : QMessageBox::Ok)->click();
+            box->button(box->standardButtons() & QMessageBox::Yes ? answer : QMessageBox::Ok)->click();
         });
         testing::whenShown<Editor>(&user, [&](Editor *dialog) {
             QCoreApplication::processEvents(); // the first photo's values
@@ -98,6 +99,7 @@ class MetadataEditorsTest : public ModelTestBase {
     }
 
     QStringList messages;
+    QMessageBox::StandardButton answer = QMessageBox::Yes;
 
 private slots:
     void init()
@@ -106,6 +108,7 @@ private slots:
             QSKIP("ExifTool is not installed");
         reset();
         messages.clear();
+        answer = QMessageBox::Yes;
         for (const char *group : { "Iptc", "XMP" })
             AppSettings::instance()->settings().remove(group);
     }
@@ -514,6 +517,38 @@ private slots:
         QCOMPARE(QFileInfo(folder + "2.jpg").lastModified().date(), QDate(2001, 2, 3));
     }
 
+    void writeAllAsksAboutAPositionThatNobodyTyped()
+    {
+        makePhotos(2);
+        const struct {
+            QMessageBox::StandardButton answer;
+            const char *pasted;
+            int questions;
+            const char *positionOfOther;
+        } cases[] = {
+            { QMessageBox::No, "", 1, "50 10 120" },
+            { QMessageBox::No, "44 2", 1, "50 10 120" },
+            { QMessageBox::No, "44 4", 0, "44 4 120" },
+            { QMessageBox::Yes, "", 1, "48 2 35" },
+        };
+        for (const auto &c : cases) {
+            QCOMPARE(writePosition(folder + "1.jpg", { 48, 2, 35 }), Written::Metadata);
+            QCOMPARE(writePosition(folder + "2.jpg", { 50, 10, 120 }), Written::Metadata);
+            answer = c.answer;
+            messages.clear();
+            run<DlgEditGps>({ 0, 1 }, [&](DlgEditGps *dialog) {
+                QApplication::clipboard()->setText(c.pasted);
+                if (*c.pasted)
+                    dialog->findChild<QToolButton *>("tbPaste")->click();
+                dialog->findChild<QPushButton *>("pbWriteAll")->click();
+            });
+            QCOMPARE(messages.size(), c.questions);
+            const QByteArray reply
+                = ExifTool::instance()->run(folder + "2.jpg", { "-n", "-s3", "-GPSPosition", "-GPSAltitude" });
+            QCOMPARE(reply.simplified(), c.positionOfOther);
+        }
+    }
+
     void aFormatWithoutPlaceForAPositionIsNamed()
     {
         // One black pixel
@@ -784,6 +819,58 @@ private slots:
             QCOMPARE(ExifTool::instance()->tagValue(folder + "1.jpg", "Comment"), c.comment);
             QCOMPARE(ExifTool::instance()->tagValue(folder + "1.jpg", "Caption-Abstract"), c.caption);
         }
+    }
+
+    void writeAllAsksAboutTextsThatNobodyTyped()
+    {
+        makePhotos(2);
+        const struct {
+            QMessageBox::StandardButton answer;
+            const char *comment, *description; // typed before the old text
+            int questions;
+            const char *commentOfOther, *descriptionOfOther;
+        } cases[] = {
+            { QMessageBox::No, "Summer", "", 1, "Summer", "Bob" },
+            { QMessageBox::Cancel, "Late ", "", 1, "Summer", "Bob" },
+            { QMessageBox::No, "", "", 1, "Summer", "Bob" },
+            { QMessageBox::No, "", "With ", 0, "Summer", "With Ann" },
+            { QMessageBox::Yes, "", "", 1, "Summer", "Ann" },
+        };
+        for (const auto &c : cases) {
+            DescriptionFile descriptions;
+            descriptions.setDescription(folder + "1.jpg", "Ann");
+            descriptions.setDescription(folder + "2.jpg", "Bob");
+            QVERIFY(descriptions.save());
+            answer = c.answer;
+            messages.clear();
+            run<DlgComment>({ 0, 1 }, [&](DlgComment *dialog) {
+                dialog->findChild<QCheckBox *>("cbUseSame")->setChecked(false);
+                for (const char *box : { "cbComment", "cbDescription" })
+                    dialog->findChild<QGroupBox *>(box)->setChecked(true);
+                QTest::keyClicks(dialog->findChild<QPlainTextEdit *>("teComment"), c.comment);
+                QTest::keyClicks(dialog->findChild<QPlainTextEdit *>("teDescription"), c.description);
+                dialog->findChild<QPushButton *>("pbWriteAll")->click();
+            });
+            QCOMPARE(messages.size(), c.questions);
+            QCOMPARE(ExifTool::instance()->tagValue(folder + "2.jpg", "Comment"), c.commentOfOther);
+            QCOMPARE(DescriptionFile().description(folder + "2.jpg"), c.descriptionOfOther);
+        }
+    }
+
+    void aFolderBeforeThePhotosGreysNoComment()
+    {
+        makePhotos(1);
+        QVERIFY(QDir(folder).mkdir("sub"));
+        run<DlgComment>({ 0, 1 }, [](DlgComment *dialog) {
+            QVERIFY(dialog->findChild<QLineEdit *>("leFilename")->text().endsWith("1.jpg"));
+            QVERIFY(dialog->findChild<QGroupBox *>("cbComment")->isEnabled());
+            QVERIFY(dialog->findChild<QToolButton *>("tbPrevious")->isEnabled());
+            dialog->findChild<QGroupBox *>("cbComment")->setChecked(true);
+            QTest::keyClicks(dialog->findChild<QPlainTextEdit *>("teComment"), "Remark");
+            dialog->findChild<QPushButton *>("pbWriteAll")->click();
+        });
+        QCOMPARE(ExifTool::instance()->tagValue(folder + "1.jpg", "Comment"), "Remark");
+        QCOMPARE(messages, QStringList());
     }
 
     // The image library can't write into it, and it has no place for a comment.

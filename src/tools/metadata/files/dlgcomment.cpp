@@ -11,6 +11,7 @@
 #include "items/operations/itemprocess.h"
 #include "ui_dlgcomment.h"
 #include "widgets/diskanswer.h"
+#include "widgets/notice.h"
 
 #include <QPushButton>
 
@@ -65,8 +66,10 @@ void DlgComment::onUpdate()
 {
     const bool withComment = ui->cbComment->isEnabled() && ui->cbComment->isChecked();
     const bool same = ui->cbUseSame->isChecked() && withComment;
-    if (same && ui->teComment->document()->isModified())
+    if (same && ui->teComment->document()->isModified()) {
         ui->teDescription->setPlainText(ui->teComment->toPlainText());
+        ui->teDescription->document()->setModified(true);
+    }
     ui->teDescription->setEnabled(ui->cbDescription->isChecked() && !same);
     const bool any = withComment || ui->cbDescription->isChecked();
     ui->pbWrite->setEnabled(any);
@@ -83,14 +86,19 @@ static bool mayHaveComment(const ItemSelection &shown, const ZovFileInfo &file)
             || file.formatIndex() == knownFormatIndex(KnownFormat::Png));
 }
 
+static QString readComment(const QString &path, ZovFileInfo &file)
+{
+    const bool isRead = ZOV::loadInfo(path, file, true);
+    return isRead && file.info.comment ? decodeWithCodec(file.info.comment, MyThumbSettings::instance()->commentCodec)
+                                       : QString();
+}
+
 void DlgComment::updateCurrent()
 {
     const QString path = ui->photo->currentPath();
     const QPointer<DlgComment> alive = this;
     ZovFileInfo file;
-    QString comment;
-    if (ZOV::loadInfo(path, file, true) && file.info.comment)
-        comment = decodeWithCodec(file.info.comment, MyThumbSettings::instance()->commentCodec);
+    const QString comment = readComment(path, file);
     const auto description = askDisk([path] { return DescriptionFile().description(path); });
     if (!alive)
         return;
@@ -107,16 +115,61 @@ static QString textOf(const QGroupBox *box, const QPlainTextEdit *edit)
     return !box->isEnabled() || !box->isChecked() ? QString() : text.isEmpty() ? QString("") : text;
 }
 
+// Null texts replace nothing.
+static bool wouldReplace(const QStringList &paths, const QString &description, const QString &comment, LongWork &work)
+{
+    const auto isLost = [](const QString &old, const QString &text) {
+        return !old.isEmpty() && old.simplified() != text.simplified();
+    };
+    DescriptionFile descriptions;
+    work.count = paths.size();
+    return std::any_of(paths.begin(), paths.end(), [&](const QString &path) {
+        ++work.done;
+        ZovFileInfo file;
+        return !work.stop
+            && ((!description.isNull() && isLost(descriptions.description(path), description))
+                || (!comment.isNull() && isLost(readComment(path, file), comment)));
+    });
+}
+
+// The ticks are those of last time, so a text that nobody has typed may only be there because the shown file has it.
+bool DlgComment::confirmShownTexts(QString &description, QString &comment, const QPlainTextEdit *commentSource)
+{
+    const bool keepsDescription = !ui->teDescription->document()->isModified(),
+               keepsComment = !commentSource->document()->isModified();
+    const QString shownDescription = keepsDescription ? description : QString(),
+                  shownComment = keepsComment ? comment : QString();
+    if (shownDescription.isNull() && shownComment.isNull())
+        return true;
+    const QPointer<DlgComment> alive = this;
+    const auto replaces = askDiskForMany(QString(), [=, paths = ui->photo->files().filePaths()](LongWork &work) {
+        return wouldReplace(paths, shownDescription, shownComment, work);
+    });
+    if (!alive || !replaces || !*replaces)
+        return alive && replaces;
+    const auto answer = askUser(this, windowTitle(),
+        tr("Other files have different texts, which would be replaced by those of the shown file.\n"
+           "Do you want to replace them? With \"No\", only what you have typed is written."),
+        QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, QMessageBox::No);
+    if (answer == QMessageBox::No) {
+        description = keepsDescription ? QString() : description;
+        comment = keepsComment ? QString() : comment;
+    }
+    return alive && answer != QMessageBox::Cancel && !(description.isNull() && comment.isNull());
+}
+
 // What could not be written is named by the list.
 void DlgComment::write(bool all)
 {
     const ItemSelection &files = ui->photo->files();
     auto *model = qobject_cast<ItemModel *>(files.model());
-    const QString description = textOf(ui->cbDescription, ui->teDescription);
+    QString description = textOf(ui->cbDescription, ui->teDescription);
     // The others may have a place for a comment where the shown file has none. An empty text is no order to clear it.
     const bool forOthers = all && ui->cbUseSame->isChecked() && ui->cbComment->isChecked()
         && !ui->cbComment->isEnabled() && !description.isEmpty();
-    const QString comment = forOthers ? description : textOf(ui->cbComment, ui->teComment);
+    QString comment = forOthers ? description : textOf(ui->cbComment, ui->teComment);
+    if (all && !confirmShownTexts(description, comment, forOthers ? ui->teDescription : ui->teComment))
+        return;
     const bool alsoXmp = MyThumbSettings::instance()->metadataOptions.xmpComment;
     const QPointer<DlgComment> alive = this;
     written = true;

@@ -5,6 +5,7 @@
 
 #include <memory>
 
+class QPlainTextEdit;
 class SelectionSource;
 
 namespace Ui {
@@ -28,6 +29,8 @@ private slots:
 private:
     using QDialog::exec;
     void write(bool all);
+    // False when nothing shall be written. A text that is to stay in the other files becomes null.
+    bool confirmShownTexts(QString &description, QString &comment, const QPlainTextEdit *commentSource);
 
     const std::unique_ptr<Ui::DlgCommentClass> ui;
     bool written = false;

@@ -13,6 +13,7 @@
 #include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmppackets.h"
 #include "ui_dlgeditgps.h"
+#include "widgets/diskanswer.h"
 #include "widgets/fields/typeddate.h"
 #include "widgets/notice.h"
 
@@ -96,20 +97,27 @@ bool DlgEditGps::execForSelection(const SelectionSource &source)
     return written;
 }
 
+static bool readPositionOf(const QString &path, double &latitude, double &longitude, double &altitude)
+{
+    ZovFileInfo file;
+    return ZOV::loadInfo(path, file, true)
+        && (zovExifGetGpsPosition(file.info.metadata, &latitude, &longitude, &altitude)
+            || readPosition(file.info.metadata, latitude, longitude));
+}
+
 void DlgEditGps::updateCurrent()
 {
     double latitude = 0, longitude = 0, altitude = 0;
     const QPointer<DlgEditGps> alive = this;
-    ZovFileInfo file;
-    const bool found = ZOV::loadInfo(ui->photo->currentPath(), file, true)
-        && (zovExifGetGpsPosition(file.info.metadata, &latitude, &longitude, &altitude)
-            || readPosition(file.info.metadata, latitude, longitude));
+    const bool found = readPositionOf(ui->photo->currentPath(), latitude, longitude, altitude);
     if (!alive)
         return;
     ui->sbLatitude->setValue(latitude);
     ui->sbLongitude->setValue(longitude);
     ui->sbAltitude->setValue(altitude);
     hasAltitude = altitude != 0;
+    shown = { found ? ui->sbLatitude->value() : qQNaN(), found ? ui->sbLongitude->value() : qQNaN(),
+        ui->sbAltitude->value() };
     // Empty texts are no position; 0° N 0° E is one, off the coast of Africa.
     ui->leLatitude->setText(found ? sexagesimalText(latitude, "NS") : QString());
     ui->leLongitude->setText(found ? sexagesimalText(longitude, "EW") : QString());
@@ -150,10 +158,41 @@ Written writePosition(const QString &path, const Position &position)
         WriteRepeated);
 }
 
+// An angle that nobody has typed may only be there because the shown file has it.
+bool DlgEditGps::confirmShownAngles(const Position &position)
+{
+    const bool keepsLatitude = position.latitude == shown.latitude,
+               keepsLongitude = position.longitude == shown.longitude;
+    if (!keepsLatitude && !keepsLongitude)
+        return true;
+    const QPointer<DlgEditGps> alive = this;
+    const auto replaces = askDiskForMany(QString(), [=, paths = ui->photo->files().filePaths()](LongWork &work) {
+        constexpr double rounding = 1e-6;
+        work.count = paths.size();
+        return std::any_of(paths.begin(), paths.end(), [&](const QString &path) {
+            double latitude = 0, longitude = 0, altitude = 0;
+            ++work.done;
+            return !work.stop && readPositionOf(path, latitude, longitude, altitude)
+                && ((keepsLatitude && qAbs(latitude - position.latitude) > rounding)
+                    || (keepsLongitude && qAbs(longitude - position.longitude) > rounding));
+        });
+    });
+    if (!alive || !replaces || !*replaces)
+        return alive && replaces;
+    return confirmWarning(this, windowTitle(),
+               tr("Other files have different positions.\nDo you want to replace them by that of the shown file?"))
+        && alive;
+}
+
 void DlgEditGps::write(const ItemSelection &files)
 {
     Position position{ ui->sbLatitude->value(), ui->sbLongitude->value(), {} };
-    if (hasAltitude)
+    const bool several = files.count() > 1;
+    if (several && !confirmShownAngles(position))
+        return;
+    // With a new position, the others keep their altitudes unless the user has typed one.
+    const bool isNewPlace = position.latitude != shown.latitude || position.longitude != shown.longitude;
+    if (hasAltitude && !(several && isNewPlace && ui->sbAltitude->value() == shown.altitude))
         position.altitude = ui->sbAltitude->value();
     const auto writeFile = [=](const QString &path) { return writePosition(path, position); };
     written = true;

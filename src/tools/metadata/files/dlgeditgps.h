@@ -39,9 +39,11 @@ private:
     using QDialog::exec;
     void linkAngle(QDoubleSpinBox *degrees, QLineEdit *text, const char *letters);
     void updateButtons();
+    bool confirmShownAngles(const Position &position);
     void write(const ItemSelection &files);
 
     const std::unique_ptr<Ui::DlgEditGps> ui;
     bool written = false;
     bool hasAltitude = false; // of the file, or typed
+    Position shown{};         // of the file; not a number where it has none
 };
