@@ -1,7 +1,5 @@
 #include "views/files/descriptioncarrier.h"
 
-#include "core/pathparts.h"
-#include "disk/sidefiles/sidefile.h"
 #include "platform/entrynames.h"
 
 #include <QFileInfo>
@@ -9,7 +7,7 @@
 DescriptionCarrier::Description DescriptionCarrier::read(const QString &path)
 {
     const QString text = reader.description(path);
-    return { text, reader.utf8, QFileInfo(path).isDir(), false };
+    return { text, reader.utf8, !text.isEmpty() && QFileInfo(path).isDir() };
 }
 
 void DescriptionCarrier::pickUp(const QString &source)
@@ -27,15 +25,13 @@ void DescriptionCarrier::keepThoseIn(const QString &folder)
 void DescriptionCarrier::arrived(const QString &source, const QString &target, bool moved, bool wasAnother)
 {
     // A file is replaced, while a folder that was merged into is still the same.
-    if (const auto present = kept.find(target); present != kept.end() && !present->isFolder) {
-        present->isReplaced = true;
-        if (wasAnother)
-            present->text.clear();
-    }
-    if (!pickedUp.contains(source))
+    const auto present = kept.find(target);
+    if (present != kept.end() && wasAnother)
+        present->text.clear();
+    if (!pickedUp.contains(source) || (present != kept.end() && present->isFolder))
         return;
     const Description description = pickedUp.value(source);
-    if (!description.text.isEmpty() || (wasAnother && !description.isFolder))
+    if (!description.text.isEmpty() || wasAnother)
         deliveries.append({ source, target, description, moved });
 }
 
@@ -43,14 +39,14 @@ bool DescriptionCarrier::finish()
 {
     DescriptionFile file;
     for (auto entry = kept.cbegin(); entry != kept.cend(); ++entry) {
-        const QString text = file.description(entry.key());
-        const bool isNew = entry->isReplaced && !text.isEmpty()
-            && kept.value(folderOfPath(entry.key()) + descriptionFileName).isReplaced;
-        if (text != entry->text && !isNew)
+        if (file.description(entry.key()) != entry->text)
             file.setDescription(entry.key(), entry->text, entry->utf8);
     }
-    for (const Delivery &delivery : qAsConst(deliveries))
-        file.setDescription(delivery.target, delivery.description.text, delivery.description.utf8);
+    // What has come with its whole folder is there already.
+    for (const Delivery &delivery : qAsConst(deliveries)) {
+        if (file.description(delivery.target) != delivery.description.text)
+            file.setDescription(delivery.target, delivery.description.text, delivery.description.utf8);
+    }
 
     // A description leaves its old folder only when it is safe in the new one.
     const bool delivered = file.save();

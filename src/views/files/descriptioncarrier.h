@@ -9,7 +9,7 @@
 
 class DescriptionCarrier {
 public:
-    // For each chosen file or folder. Inside a folder the description file travels like any other.
+    // For each file and folder that may go, also for what lies in a folder: its description file may have to stay.
     void pickUp(const QString &source);
     // For each folder that another may be merged into, which would replace its description file.
     void keepThoseIn(const QString &folder);
@@ -24,7 +24,6 @@ private:
         QString text;
         bool utf8 = false;
         bool isFolder = false; // what it describes
-        bool isReplaced = false;
     };
 
     struct Delivery {

@@ -406,6 +406,8 @@ void MyFileDialog::Plan::add(int place, const QString &path, const QString &targ
     const int flags = move && inFamily ? int(QtFileCopier::SourceWillGo) : 0;
     const CopyRequests tree = spelledAsOnDisk(QtFileCopier::plan(path, destination, flags, move && !inFamily));
     for (const CopyRequest &request : tree) {
+        if (!request.treeRoot.isEmpty())
+            descriptions->pickUp(request.sourcePath);
         if (request.isFolder)
             descriptions->keepThoseIn(request.destinationPath);
     }

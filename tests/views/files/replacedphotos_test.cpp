@@ -259,16 +259,22 @@ private slots:
         }
     }
 
-    // Also when the file that holds them was chosen as well, and the new folder has none.
+    // Also when the file that holds them was chosen as well, and the new folder has none, or when their whole folder is
+    // merged into another.
     void descriptionsGoWhereTheirPhotosGo()
     {
         const struct {
-            bool moves;
+            bool merges, moves;
             const char *answer, *from, *to;
         } cases[] = {
-            { true, "pbSkipAll", "Anna,,,gone", ",Bob,," },
-            { false, "pbSkipAll", "Anna,Bob,,gone", ",Bob,," },
-            { true, "pbRename", ",,,gone", ",Bob,Anna," },
+            { false, true, "pbSkipAll", "Anna,,,gone", ",Bob,," },
+            { false, false, "pbSkipAll", "Anna,Bob,,gone", ",Bob,," },
+            { false, true, "pbRename", ",,,gone", ",Bob,Anna," },
+            { true, true, "pbCancel", "Anna,Bob,,gone", "Carl,,," },
+            { true, true, "pbSkipAll", "Anna,,,gone", "Carl,Bob,," },
+            { true, false, "pbSkipAll", "Anna,Bob,,gone", "Carl,Bob,," },
+            { true, true, "pbRename", ",,,", "Carl,Bob,Anna,gone" },
+            { true, false, "pbRename", "Anna,Bob,,gone", "Carl,Bob,Anna," },
         };
         const auto texts = [this](const QString &place) {
             QStringList found;
@@ -278,21 +284,32 @@ private slots:
         };
         for (const auto &c : cases) {
             reset();
-            make("from/a.jpg from/b.jpg to/a.jpg");
-            testing::writeFile(folder + "from/descript.ion", "a.jpg Anna\r\nb.jpg Bob\r\ngone.jpg gone\r\n");
+            make("from/sub/a.jpg from/sub/b.jpg to/sub/a.jpg");
+            testing::writeFile(folder + "from/sub/descript.ion", "a.jpg Anna\r\nb.jpg Bob\r\ngone.jpg gone\r\n");
+            if (c.merges)
+                testing::writeFile(folder + "to/sub/descript.ion", "a.jpg Carl\r\n");
             QObject user;
+            testing::whileShown<QMessageBox>(&user, [](QMessageBox *box) {
+                for (QAbstractButton *button : box->buttons()) {
+                    if (button->text() == "Merge")
+                        button->click();
+                }
+            });
             testing::whileShown<DlgFileReplace>(&user, [&](DlgFileReplace *dialog) {
                 dialog->findChild<QLineEdit *>("leNewName")->setText("new");
                 dialog->findChild<QPushButton *>(c.answer)->click();
             });
-            const ItemSelection all = ItemSelection::fromPaths(
-                { folder + "from/a.jpg", folder + "from/b.jpg", folder + "from/descript.ion" });
+            const QString from = folder + "from/sub", target = folder + (c.merges ? "to" : "to/sub");
+            const ItemSelection all = ItemSelection::fromPaths(c.merges
+                    ? QStringList{ from }
+                    : QStringList{ from + "/a.jpg", from + "/b.jpg", from + "/descript.ion" });
             if (c.moves)
-                MyFileDialog().moveFiles(all, folder + "to");
+                MyFileDialog().moveFiles(all, target);
             else
-                MyFileDialog().copyFiles(all, folder + "to");
-            QCOMPARE(texts("from/"), c.from);
-            QCOMPARE(texts("to/"), c.to);
+                MyFileDialog().copyFiles(all, target);
+            QCOMPARE(texts("from/sub/"), c.from);
+            QCOMPARE(texts("to/sub/"), c.to);
+            QCOMPARE(QFile::exists(from), !c.merges || *c.from != ',');
         }
     }
 };

@@ -2,6 +2,9 @@
 
 #include "core/filenames.h"
 #include "core/myfileattribute.h"
+#include "core/pathparts.h"
+#include "disk/sidefiles/sidefile.h"
+#include "platform/entrynames.h"
 #include "platform/filecopy.h"
 #include "platform/paths.h"
 #include "views/files/copier/qtcopythread.h"
@@ -61,7 +64,17 @@ private:
 
 struct CanceledNode : ChainNode {
     using ChainNode::ChainNode;
-    bool handle() override { return attempt.canceled ? finishCanceled() : passOn(); }
+
+    // Each file brings its own description. The file that holds them stays with those that stay, and a copy of it
+    // replaces none.
+    bool isStillNeeded() const
+    {
+        return !request.treeRoot.isEmpty()
+            && fileNameOfPath(source).compare(descriptionFileName, Qt::CaseInsensitive) == 0
+            && (request.isMove ? platform::entryNames(folderOfPath(source)).size() > 1 : isNameTaken(destination));
+    }
+
+    bool handle() override { return attempt.canceled || isStillNeeded() ? finishCanceled() : passOn(); }
 };
 
 struct SourceExistsNode : ChainNode {
