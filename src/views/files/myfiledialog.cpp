@@ -405,16 +405,30 @@ void MyFileDialog::Plan::add(int place, const QString &path, const QString &targ
     const bool inFamily = family >= 0 && !isFolder;
     const int flags = move && inFamily ? int(QtFileCopier::SourceWillGo) : 0;
     const CopyRequests tree = spelledAsOnDisk(QtFileCopier::plan(path, destination, flags, move && !inFamily));
-    // Among other files it is only a by-product, and each of them brings its own description.
-    const bool describes = fileNameOfPath(path).compare(descriptionFileName, Qt::CaseInsensitive) == 0;
-    if (describes && !isAlone && isNameTaken(tree.first().destinationPath))
-        return;
     for (const CopyRequest &request : tree) {
         if (request.isFolder)
             descriptions->keepThoseIn(request.destinationPath);
     }
     const bool isNew = inFamily && !isNameTaken(tree.first().destinationPath);
-    files.append({ place, tree, move, inFamily ? family : -1, isNew });
+    const bool describes = platform::sameEntry(path, folderOfPath(path) + descriptionFileName);
+    files.append({ place, tree, move, inFamily ? family : -1, isNew, describes });
+}
+
+// Among others of its folder it is only a by-product: each of them brings its own description, and one that doesn't
+// arrive keeps it. It replaces another only when it was chosen alone.
+void MyFileDialog::Plan::leaveDescriptionFiles()
+{
+    QHash<QString, int> counts; // by source folder
+    for (const File &file : qAsConst(files))
+        ++counts[folderOfPath(file.requests.first().sourcePath)];
+    const bool isAlone = files.size() == 1;
+    const auto stays = [&](const File &file) {
+        const CopyRequest &request = file.requests.first();
+        return file.describes
+            && (counts.value(folderOfPath(request.sourcePath)) > 1
+                || (!isAlone && isNameTaken(request.destinationPath)));
+    };
+    files.erase(std::remove_if(files.begin(), files.end(), stays), files.end());
 }
 
 // On a memory card "A.JPG" takes the place of "a.jpg". It gets that spelling, so that the catalog goes on knowing it.
@@ -451,10 +465,10 @@ QVector<MyFileDialog::Request> MyFileDialog::requestsFor(const ItemSelection &se
 QVector<int> MyFileDialog::queue(
     const QVector<Request> &files, const std::function<void(Plan &, const LongWork &)> &makePlan)
 {
-    const auto plan = askDiskForMany(QString(), [makePlan, isAlone = files.size() == 1](LongWork &work) {
+    const auto plan = askDiskForMany(QString(), [makePlan](LongWork &work) {
         Plan plan;
-        plan.isAlone = isAlone;
         makePlan(plan, work);
+        plan.leaveDescriptionFiles();
         CatalogPathFilter filter;
         for (const Plan::File &file : qAsConst(plan.files)) {
             for (const CopyRequest &request : file.requests) {

@@ -77,13 +77,14 @@ private:
             CopyRequests requests;
             bool move;
             int family;
-            bool isNew; // nothing has its name yet
+            bool isNew;             // nothing has its name yet
+            bool describes = false; // it holds the descriptions of its folder
         };
 
         void add(int place, const QString &path, const QString &target, bool move, int family = -1);
         CopyRequests spelledAsOnDisk(CopyRequests tree);
+        void leaveDescriptionFiles();
 
-        bool isAlone = false; // only one was chosen
         QVector<File> files;
         int familyCount = 0;
         QHash<QString, bool> catalogFolders; // by target folder: whether the catalog takes what lies there

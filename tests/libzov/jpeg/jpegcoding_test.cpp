@@ -118,6 +118,36 @@ private slots:
         QVERIFY(!again.comment && !zovHasMetadataBlock(again.metadata, ZOV_BLOCK_XMP));
     }
 
+    // Adobe's segment says that this picture has plain red, green and blue.
+    void readsTextsAndColoursFromManySegments()
+    {
+        const QByteArray adobe = QByteArray::fromHex("ffee000e41646f626500640000000000");
+        const QByteArray empty = QByteArray::fromHex("ffe60002").repeated(200000);
+        const int sizeOfJfif = 18;
+        const QByteArray comment = QByteArray::fromHex("fffe000441") + 'B';
+        testing::writeFile("a.jpg", run("cjpeg small.ppm").replace(2, sizeOfJfif, comment + empty + adobe));
+        QElapsedTimer timer;
+        timer.start();
+        ZovScopedBitmap bitmap;
+        QCOMPARE(load("a.jpg", &bitmap, ZOV_LOAD_METADATA | ZOV_LOAD_COMMENT), 0);
+        QVERIFY(timer.elapsed() < 10000);
+        QCOMPARE(bitmap.comment, "AB");
+        QVERIFY(zovHasMetadataBlock(bitmap.metadata, ZOV_BLOCK_ADOBE));
+        QCOMPARE(distance(rgbaOf(&bitmap), rgbaByQt("a.jpg")), 0);
+    }
+
+    void passesSegmentsWithoutASize()
+    {
+        const QByteArray photo = run("cjpeg small.ppm");
+        for (const char *segment : { "ffe10000", "fffe0001" }) {
+            testing::writeFile("a.jpg", QByteArray(photo).insert(2, QByteArray::fromHex(segment)));
+            ZOV_FILEINFO info;
+            QCOMPARE(zovGetFileInformation("a.jpg", -1, ZOV_LOAD_ACCOUNT | ZOV_LOAD_METADATA, &info), 0);
+            QVERIFY(info.width == 203 && (info.holds & ZOV_HOLDS_NO_MORE));
+            zovFreeFileInformation(&info);
+        }
+    }
+
     void findsThePictureBehindResources()
     {
         testing::writeFile("mac.jpg", "8BIM" + QByteArray(300, 0) + run("cjpeg small.ppm"));

@@ -12,6 +12,7 @@
 #include "views/files/myfiledialog.h"
 #include "widgets/diskanswer.h"
 
+#include <QLineEdit>
 #include <QMessageBox>
 #include <QPushButton>
 
@@ -255,6 +256,43 @@ private slots:
             MyFileDialog().copyFiles(ItemSelection::fromPaths({ folder + "from/descript.ion" }), folder + "to");
             QCOMPARE(asked.size(), 2);
             QCOMPARE(DescriptionFile().description(folder + "to/x.jpg"), "alone");
+        }
+    }
+
+    // Also when the file that holds them was chosen as well, and the new folder has none.
+    void descriptionsGoWhereTheirPhotosGo()
+    {
+        const struct {
+            bool moves;
+            const char *answer, *from, *to;
+        } cases[] = {
+            { true, "pbSkipAll", "Anna,,,gone", ",Bob,," },
+            { false, "pbSkipAll", "Anna,Bob,,gone", ",Bob,," },
+            { true, "pbRename", ",,,gone", ",Bob,Anna," },
+        };
+        const auto texts = [this](const QString &place) {
+            QStringList found;
+            for (const char *name : { "a.jpg", "b.jpg", "new.jpg", "gone.jpg" })
+                found.append(DescriptionFile().description(folder + place + name));
+            return found.join(',');
+        };
+        for (const auto &c : cases) {
+            reset();
+            make("from/a.jpg from/b.jpg to/a.jpg");
+            testing::writeFile(folder + "from/descript.ion", "a.jpg Anna\r\nb.jpg Bob\r\ngone.jpg gone\r\n");
+            QObject user;
+            testing::whileShown<DlgFileReplace>(&user, [&](DlgFileReplace *dialog) {
+                dialog->findChild<QLineEdit *>("leNewName")->setText("new");
+                dialog->findChild<QPushButton *>(c.answer)->click();
+            });
+            const ItemSelection all = ItemSelection::fromPaths(
+                { folder + "from/a.jpg", folder + "from/b.jpg", folder + "from/descript.ion" });
+            if (c.moves)
+                MyFileDialog().moveFiles(all, folder + "to");
+            else
+                MyFileDialog().copyFiles(all, folder + "to");
+            QCOMPARE(texts("from/"), c.from);
+            QCOMPARE(texts("to/"), c.to);
         }
     }
 };

@@ -163,7 +163,8 @@ int64_t JpegWalk::passSegments(int64_t start)
     for (int step = 0; step < mostSteps; ++step) {
         const std::vector<uint8_t> head = bytesAt(stream, place, headSize);
         ByteReader in(head.data(), head.size());
-        const int mark = in.u8(), marker = in.u8(), size = in.be16();
+        // libjpeg takes a smaller size for that of an empty segment.
+        const int mark = in.u8(), marker = in.u8(), size = std::max<int>(in.be16(), 2);
         if (!in.ok() || mark != 0xFF)
             return 0;
         if (marker == 0xFF) {

@@ -40,7 +40,9 @@ static void takeInput(j_decompress_ptr info, JOCTET *target, size_t count)
     }
 }
 
-// Does what jpeg_save_markers() asks for. But libjpeg copies byte by byte, the longest part of reading metadata.
+// Does what jpeg_save_markers() asks for. But libjpeg copies byte by byte, the longest part of reading metadata, and
+// some versions look for the end of the list each time. It must not save any marker itself: newer ones remember where
+// their own list ends, and would drop ours.
 static boolean saveSegment(j_decompress_ptr info)
 {
     JOCTET size[2];
@@ -53,10 +55,16 @@ static boolean saveSegment(j_decompress_ptr info)
     *saved = { nullptr, UINT8(info->unread_marker), unsigned(length), unsigned(length),
         reinterpret_cast<JOCTET *>(saved + 1) };
     takeInput(info, saved->data, length);
-    jpeg_saved_marker_ptr *end = &info->marker_list;
-    while (*end)
-        end = &(*end)->next;
-    *end = saved;
+    auto *last = static_cast<jpeg_saved_marker_ptr>(info->client_data);
+    (info->marker_list ? last->next : info->marker_list) = saved;
+    info->client_data = saved;
+
+    // libjpeg chooses the colour space by this one.
+    const int transformField = 11;
+    if (saved->marker == JPEG_APP0 + 14 && length > transformField && memcmp(saved->data, "Adobe", 5) == 0) {
+        info->saw_Adobe_marker = TRUE;
+        info->Adobe_transform = saved->data[transformField];
+    }
     return TRUE;
 }
 
@@ -72,9 +80,7 @@ static void requestMarkers(jpeg_decompress_struct *info, const ZOV_LOAD_CONTEXT 
     save(JPEG_APP0 + 2, wants(ZOV_BLOCK_ICC));
     save(JPEG_APP0 + 6, wants(ZOV_BLOCK_APP6));
     save(JPEG_APP0 + 13, wants(ZOV_BLOCK_PHOTOSHOP));
-    // libjpeg must look into this one itself, for the colour space.
-    if (wants(ZOV_BLOCK_ADOBE))
-        jpeg_save_markers(info, JPEG_APP0 + 14, 0xFFFF);
+    save(JPEG_APP0 + 14, wants(ZOV_BLOCK_ADOBE));
 }
 
 template <size_t Size>
