@@ -112,6 +112,13 @@ static Written rewriteLosslessly(const QString &path, const ZOV_FILEINFO &info, 
     return status ? Written::Nothing : Written::Picture;
 }
 
+static bool mayLosePictures(const QString &path, Consent &consent)
+{
+    const QString text
+        = Texts::tr("The file will lose %1.\n\nDo you want to continue?").arg(Loss::names(Loss::Pictures));
+    return consent.has({ Texts::tr("Lossless Operation"), text }, path);
+}
+
 // A gain map or a second view that can't follow the picture goes only when the user agrees.
 static int changeJpeg(
     const QString &path, const ZOV_FILEINFO &info, Consent &consent, const std::function<int(int flags)> &change)
@@ -120,9 +127,7 @@ static int changeJpeg(
         return ZOV_OK;
     if (!(info.holds & ZOV_HOLDS_PICTURES))
         return ZOV_CODEC_FAILED;
-    const QString text
-        = Texts::tr("The file will lose %1.\n\nDo you want to continue?").arg(Loss::names(Loss::Pictures));
-    if (!consent.has({ Texts::tr("Lossless Operation"), text }, path))
+    if (!mayLosePictures(path, consent))
         return ZOV_ABORTED;
     return change(ZOV_JPEG_DROP_PICTURES) ? ZOV_OK : ZOV_CODEC_FAILED;
 }
@@ -144,7 +149,7 @@ static void changePlacesInXmp(const QString &path, bool keepDates, Consent &cons
 {
     EditedMetadata metadata = readEmbeddedMetadata(path);
     if (ZOV::xmpMentions(metadata.blocks, "Region") || ZOV::xmpMentions(metadata.blocks, "Orientation")
-        || ZOV::xmpMentions(metadata.blocks, "xmpGImg")) {
+        || ZOV::xmpMentions(metadata.blocks, "xmpGImg") || holdsOldPicture(metadata.blocks)) {
         const KeptFileStamp stamp(path, keepDates);
         change(&metadata.blocks);
         if (writeXmpToFile(path, metadata.blockData(ZOV_BLOCK_XMP)) != 0)
@@ -161,11 +166,13 @@ Written cropLosslessly(const QString &path, const QRect &rect, const TurnOptions
         return Written::Nothing;
     const QSize before(file.info.width, file.info.height);
     const QRect area = rect & QRect(QPoint(), before);
-    const auto write = [&](const char *source, const char *target) {
+    const auto write = [&](const char *source, const char *target) -> int {
         const auto crop = [&](int flags) {
             return zovJpegLosslessTransform(
                 source, target, area.x(), area.y(), area.width(), area.height(), ZOV_JPEG_NONE, flags | ZOV_JPEG_TRIM);
         };
+        if (holdsOldPicture(file.info.metadata) && !mayLosePictures(path, consent))
+            return ZOV_ABORTED;
         return area.isEmpty() ? ZOV_BAD_ARGUMENT : changeJpeg(path, file.info, consent, crop);
     };
     const Written done
@@ -176,7 +183,7 @@ Written cropLosslessly(const QString &path, const QRect &rect, const TurnOptions
         kept.moveBottomRight(area.bottomRight());
         changePlacesInXmp(path, options.keepDates, consent, [&](ZOV_METADATA_BLOCK **blocks) {
             leaveRegionsOnTheirPixels(blocks, before, kept);
-            forgetOldPreviews(blocks);
+            forgetOldPictures(blocks);
         });
     }
     return done;

@@ -293,6 +293,9 @@ std::shared_ptr<ThumbLoadResult> ThumbJob::finish()
 {
     if (failed)
         return nullptr;
+    // Another list may have brought a new photo into the catalog since.
+    if (catalog && row.imageId <= 0)
+        row.imageId = catalog->getImageId(listedPath);
     // What was read before our own writer came would take the user's marks back. The list has it read again.
     if (catalog && mustRead && marksInFile && sharedWithFile() != sharedBefore) {
         result->info.info.flags |= ZOV_INFO_UNREAD;

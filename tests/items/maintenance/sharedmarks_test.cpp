@@ -440,18 +440,29 @@ private slots:
         QCOMPARE(inFile(), "3//A/A/");
     }
 
+    void whatWasReadBeforeAMarkWasWrittenTakesNothingBack_data()
+    {
+        QTest::addColumn<bool>("isKnown");
+        QTest::newRow("in the catalog") << true;
+        QTest::newRow("not yet") << false; // and marked in another list
+    }
+
     // A new photo, which the list was reading already when the user marked it.
     void whatWasReadBeforeAMarkWasWrittenTakesNothingBack()
     {
+        QFETCH(bool, isKnown);
         options().xmpRating = options().exportKeywords = true;
         changeFile("rating=2 flat=Beach");
         const int pets = category("Pets");
         const QFileInfo file(photo);
-        const int id = f->db->assignTag(photo, pets, file.lastModified(), file.size());
-        f->db->setRatingById(id, 5);
         ThumbJob job{ ItemData(file), std::make_shared<ThumbnailSettings>(), f->db,
             std::make_shared<CatalogPermission>() };
-        job.lookupCatalog();
+        if (!isKnown)
+            job.lookupCatalog();
+        const int id = f->db->assignTag(photo, pets, file.lastModified(), file.size());
+        f->db->setRatingById(id, 5);
+        if (isKnown)
+            job.lookupCatalog();
         job.read();
         MarkWriter::instance()->add(
             photo, { id, { { "xmp.Rating", 5 }, { addedKeywordsKey, "Pets" } }, options(), {} });

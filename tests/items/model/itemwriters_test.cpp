@@ -8,6 +8,7 @@
 #include "items/operations/iptcwriter.h"
 #include "items/operations/itemprocess.h"
 #include "items/operations/markwriter.h"
+#include "items/operations/turnfile.h"
 #include "metadata/exiftool/exiftool.h"
 #include "metadata/iptc/iptcfields.h"
 #include "metadata/iptc/iptcrecord.h"
@@ -19,10 +20,12 @@
 #include "tests/catalog/catalogfixture.h"
 #include "tests/image/testimages.h"
 #include "tests/items/model/modeltesting.h"
+#include "tests/metadata/xmp/packets.h"
 #include "tests/support/dialogs.h"
 
 #include <QColorSpace>
 #include <QImageReader>
+#include <QMessageBox>
 #include <QScopedValueRollback>
 
 class ItemWritersTest : public ModelTestBase {
@@ -415,6 +418,35 @@ private slots:
             QVERIFY(!zovFindIccBlock(picture.metadata()));
             QVERIFY(qAbs(qRed(picture.toImage().pixel(8, 8)) - qRed(before)) <= 2);
         }
+    }
+
+    // The sharp photo of a blurred portrait is too long for the packet, and would still show what is cut off.
+    void onlyALosslessCropDropsThePhotoInXmp()
+    {
+        const QString path = folder + "portrait.jpg";
+        const testing::Blocks metadata(
+            "<xmp:Label>Harbour</xmp:Label><GImage:Data xmlns:GImage='http://ns.google.com/photos/1.0/image/'>"
+            + QByteArray(70000, 'p') + "</GImage:Data>");
+        const Bitmap photo = Bitmap::fromImage(testing::quadrants(64, 48));
+        photo.zovBitmap()->metadata = zovCopyMetadataBlocks(metadata.head);
+        QCOMPARE(photo.save(path, -1), ZOV_OK);
+        const auto holdsPhoto = [&] { return testing::readFile(path).contains(QByteArray(60000, 'p')); };
+
+        const TurnOptions turnOptions(false);
+        Consent consent;
+        QVERIFY(consent.ask(nullptr)); // nothing yet
+        QCOMPARE(writeXmpFields(path, { { "dc.description", "Remark" } }, options(), XmpAlsoIptc), Written::Metadata);
+        QCOMPARE(transformLosslessly(path, ZOV_JPEG_ROTATE_180, turnOptions, consent), Written::Picture);
+        QVERIFY(holdsPhoto());
+        const auto crop = [&] { return cropLosslessly(path, QRect(0, 0, 32, 32), turnOptions, consent); };
+        QCOMPARE(crop(), Written::Nothing);
+        QObject user;
+        testing::whenShown<QMessageBox>(&user, [](QMessageBox *box) { box->button(QMessageBox::Yes)->click(); });
+        QVERIFY(consent.ask(nullptr));
+        QCOMPARE(crop(), Written::Picture);
+        QCOMPARE(sizeOf("portrait.jpg"), QSize(32, 32));
+        QVERIFY(!holdsPhoto());
+        QCOMPARE(embedded("portrait.jpg", "xmp.Label"), "Harbour");
     }
 
     // A thumbnail has no profile of its own, so that of the photo counts.

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <string>
+#include <string_view>
 
 using Sections = std::vector<ZOV_JPEG_SECTION>;
 using SectionTest = bool (*)(const ZOV_JPEG_SECTION &);
@@ -21,6 +22,20 @@ static bool isComment(const ZOV_JPEG_SECTION &section)
 static bool isXmp(const ZOV_JPEG_SECTION &section)
 {
     return section.is(JpegApp1, { jpegXmpHeader, sizeof jpegXmpHeader });
+}
+
+// What is too long for the packet, which names it.
+static bool isRestOfXmp(const ZOV_JPEG_SECTION &section)
+{
+    return section.is(JpegApp1, jpegExtendedXmpHeader);
+}
+
+static bool namesRest(const ZOV_JPEG_SECTION &section)
+{
+    const std::string_view note = "HasExtendedXMP";
+    return isXmp(section)
+        && std::search(section.payload.begin(), section.payload.end(), note.begin(), note.end())
+        != section.payload.end();
 }
 
 static bool isResourceBlock(const ZOV_JPEG_SECTION &section)
@@ -215,8 +230,12 @@ int zovJpegWriteMetadata(
                 setSection(sections, isOtherApp2, std::move(section));
             }
         }
-        if (xmp)
-            setSection(sections, isXmp, makeSection(JpegApp1, xmp, xmpLength));
+        if (xmp) {
+            ZOV_JPEG_SECTION packet = makeSection(JpegApp1, xmp, xmpLength);
+            if (!namesRest(packet) && std::any_of(sections.begin(), sections.end(), namesRest))
+                sections.erase(std::remove_if(sections.begin(), sections.end(), isRestOfXmp), sections.end());
+            setSection(sections, isXmp, std::move(packet));
+        }
         return 0;
     });
 }
