@@ -41,8 +41,7 @@ void setupCrashReporting(const QString &dumpFolder, const QString &product, cons
     const QString &language, const QString &comments)
 {
     // Never freed: a crash may come as late as the destructors of statics.
-    static auto *reporter
-        = new Reporter{ QCoreApplication::applicationDirPath(), product, version, language, comments, reportAddress(),
-              product::address(product::Email).path().toUtf8() };
+    static auto *reporter = new Reporter{ QCoreApplication::applicationDirPath(), product, version, language, comments,
+        reportAddress(), product::address(product::Email).path().toUtf8() };
     platform::installCrashHandler(dumpFolder, startReporter, reporter);
 }

@@ -120,8 +120,7 @@ void CommandState::onSelectionChanged(quint32 capabilities)
         { "cmd_openAll", "cmd_split", "cmd_print", "cmd_banner", "cmd_videoGallery", "cmd_selectNone",
             "cmd_copyPathname", "cmd_copyFilename", "cmd_copyName", "cmd_ftp", "cmd_email" });
     enableFor(Subject::SingleFile, { "cmd_export", "cmd_webUpload" });
-    enableFor(Subject::FileOnDisk,
-        { "cmd_archive", "cmd_changeTime", "cmd_transfer", "cmd_editGPS", "cmd_tagPhoto" });
+    enableFor(Subject::FileOnDisk, { "cmd_archive", "cmd_changeTime", "cmd_transfer", "cmd_editGPS", "cmd_tagPhoto" });
     enable(
         anyItem && onDisk, { "cmd_listing", "cmd_setComment", "cmd_properties" }, subject.lacks(Subject::FileOnDisk));
     enableFor(Subject::SeveralFilesOnDisk, { "cmd_compare" });

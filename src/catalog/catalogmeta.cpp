@@ -89,7 +89,8 @@ QByteArray buildCatalogMeta(const ZovFileInfo &fileInfo, int itemFlags, qint64 s
     for (qint64 value : header)
         appendInt32(meta, value);
     meta.append(info.formatName, int(qstrnlen(info.formatName, sizeof info.formatName - 1))).append('\0');
-    meta.append(info.compressionText, int(qstrnlen(info.compressionText, sizeof info.compressionText - 1))).append('\0');
+    meta.append(info.compressionText, int(qstrnlen(info.compressionText, sizeof info.compressionText - 1)))
+        .append('\0');
     meta.append(info.comment).append('\0');
     meta += packMetadataBlocks(info.metadata);
     // Earlier versions end before one of these.

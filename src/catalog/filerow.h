@@ -16,7 +16,7 @@ struct FileRow : CatalogEntry {
     };
 
     State state = NeverRead;
-    bool matches = false; // size and date, so that a stored thumbnail is the file's
+    bool matches = false;    // size and date, so that a stored thumbnail is the file's
     bool hadSidecar = false; // that told of it
     qint64 sidecarDates = SidecarDates::Unknown;
     ZovFileInfo info;

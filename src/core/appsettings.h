@@ -114,8 +114,8 @@ struct StoreLocations {
     bool operator==(const StoreLocations &other) const
     {
         return std::tie(mode, otherFlag, otherFolder, dbFlag, dbFolder, dbThumbFlag, dbThumbFolder)
-            == std::tie(other.mode, other.otherFlag, other.otherFolder, other.dbFlag, other.dbFolder,
-                other.dbThumbFlag, other.dbThumbFolder);
+            == std::tie(other.mode, other.otherFlag, other.otherFolder, other.dbFlag, other.dbFolder, other.dbThumbFlag,
+                other.dbThumbFolder);
     }
 };
 

@@ -29,7 +29,7 @@ struct MetadataUpdateOptions {
     uint exportFlags = ExportXmp;
     bool readHierarchical = true;
     bool writeHierarchical = false;
-    uint characters = 0; // separators of levels: bit 1 "/", 2 backslash, 3 ":", 4 "."
+    uint characters = 0;   // separators of levels: bit 1 "/", 2 backslash, 3 ":", 4 "."
     bool useOther = false; // flat keywords go below "Other" in the catalog
     bool updateSidecar = false;
     bool useFilenameXmp = true; // "a.xmp" rather than "a.jpg.xmp"

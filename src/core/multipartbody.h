@@ -10,7 +10,8 @@ public:
     explicit MultipartBody(const QByteArray &boundary);
 
     void addField(const QString &name, const QString &value);
-    void addFile(const QString &name, const QString &fileName, const QByteArray &contentType, const QByteArray &content);
+    void addFile(
+        const QString &name, const QString &fileName, const QByteArray &contentType, const QByteArray &content);
 
     // To be asked once all parts are in.
     QByteArray contentType() const { return "multipart/form-data; boundary=" + boundary; }

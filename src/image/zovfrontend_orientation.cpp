@@ -142,8 +142,8 @@ bool ZOV::applyExifOrientation(ZOV_BITMAP *bitmap, ZovFileInfo *info, bool reset
         setOrientationTag(blocks(), 1);
     if (resetTag) {
         ZOV_METADATA_BLOCK *list = blocks();
-        turnRegions(&list, info ? QSize(info->info.width, info->info.height) : QSize(bitmap->width, bitmap->height),
-            applied);
+        turnRegions(
+            &list, info ? QSize(info->info.width, info->info.height) : QSize(bitmap->width, bitmap->height), applied);
     }
     if (int x = 0, y = 0; options->useEXIFDpi && zovExifGetResolution(blocks(), &x, &y)) {
         bitmap->xDpi = x;

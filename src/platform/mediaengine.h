@@ -16,8 +16,8 @@ public:
     // Null when the media module or one of its libraries is missing.
     static std::unique_ptr<MediaEngine> create();
     virtual ~MediaEngine() = default;
-    // The last call but for the destructor. What it answers ends the engine's threads, which may wait for the medium, so
-    // it is for a worker.
+    // The last call but for the destructor. What it answers ends the engine's threads, which may wait for the medium,
+    // so it is for a worker.
     virtual std::function<void()> close() = 0;
 
     // Stops what is playing. The medium is opened once the state is set and there is a surface.

@@ -12,7 +12,7 @@ public:
     MySaveProcess(const QString &target, const platform::WriteAs &as, const Bitmap &bitmap,
         const ZOV_SAVE_PARAMS &saveParams, bool keepAttributes);
 
-    QString sourcePath; // whose attributes and dates count; empty: the target's own
+    QString sourcePath;       // whose attributes and dates count; empty: the target's own
     bool isLaterPage = false; // of that file, whose first one has the description
     ForgetOldPixels forgetOldPixels = nullptr;
     int status = ZOV_OK;

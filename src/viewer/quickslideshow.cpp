@@ -38,7 +38,8 @@ void QuickSlideShow::setRunning(bool on)
     else
         timer.stop();
     for (const QToolBar *bar : window->toolBars()) {
-        if (auto *button = qobject_cast<QToolButton *>(bar->widgetForAction(window->commands()->action("cmd_quickSlide"))))
+        if (auto *button
+            = qobject_cast<QToolButton *>(bar->widgetForAction(window->commands()->action("cmd_quickSlide"))))
             button->setDown(on);
     }
     emit runningChanged(on);

@@ -43,7 +43,7 @@ private:
     BitmapLoadThread loader;
     QTimer timer;
     Bitmap inFile;
-    FileVersion tried; // it could not be read, or the user knows of it
+    FileVersion tried;       // it could not be read, or the user knows of it
     bool isOutdated = false; // although the file is as it was
     QString outdatedLoad;    // the file that was still loading when the options changed
     QPointer<QWidget> notice;

@@ -128,15 +128,15 @@ void MenuState::updateNavigation() const
 void MenuState::updateEditCommands(bool clipboardHasImage) const
 {
     enable(still,
-        { "cmd_autoCrop", "cmd_text", "cmd_watermark", "cmd_spotlight", "cmd_removeBg",
-            "cmd_changeDepth", "cmd_autoLevels", "cmd_autoContrast", "cmd_negative", "cmd_logLut", "cmd_normalize",
-            "cmd_equalize", "cmd_desaturate", "cmd_solarize", "cmd_posterize", "cmd_sepia", "cmd_oldCamera",
-            "cmd_vignetting", "cmd_enhance", "cmd_levels", "cmd_shadow", "cmd_conbright", "cmd_rotate", "cmd_rotate90",
-            "cmd_rotate180", "cmd_rotate270", "cmd_autoDeskew", "cmd_flipH", "cmd_flipV", "cmd_resize",
-            "cmd_canvasResize", "cmd_colorsCount", "cmd_mapM", "cmd_adjustM", "cmd_rotateM", "cmd_flipM", "cmd_offset",
-            "cmd_swapM", "cmd_extractM", "cmd_copyClipM", "cmd_copyImage", "cmd_copyFilename", "cmd_copyPathname",
-            "cmd_copyName", "cmd_clean", "cmd_selectionRatioM", "cmd_selectionSizeM", "cmd_goxy", "cmd_showRegion",
-            "cmd_film", "cmd_paint", "cmd_setdpi", "cmd_filter", "cmd_userFilter", "cmd_curves", "cmd_saveAll" },
+        { "cmd_autoCrop", "cmd_text", "cmd_watermark", "cmd_spotlight", "cmd_removeBg", "cmd_changeDepth",
+            "cmd_autoLevels", "cmd_autoContrast", "cmd_negative", "cmd_logLut", "cmd_normalize", "cmd_equalize",
+            "cmd_desaturate", "cmd_solarize", "cmd_posterize", "cmd_sepia", "cmd_oldCamera", "cmd_vignetting",
+            "cmd_enhance", "cmd_levels", "cmd_shadow", "cmd_conbright", "cmd_rotate", "cmd_rotate90", "cmd_rotate180",
+            "cmd_rotate270", "cmd_autoDeskew", "cmd_flipH", "cmd_flipV", "cmd_resize", "cmd_canvasResize",
+            "cmd_colorsCount", "cmd_mapM", "cmd_adjustM", "cmd_rotateM", "cmd_flipM", "cmd_offset", "cmd_swapM",
+            "cmd_extractM", "cmd_copyClipM", "cmd_copyImage", "cmd_copyFilename", "cmd_copyPathname", "cmd_copyName",
+            "cmd_clean", "cmd_selectionRatioM", "cmd_selectionSizeM", "cmd_goxy", "cmd_showRegion", "cmd_film",
+            "cmd_paint", "cmd_setdpi", "cmd_filter", "cmd_userFilter", "cmd_curves", "cmd_saveAll" },
         whyNotStill());
     // In a whole picture it takes the red out of lips and clothes, too.
     enable(still && selection, { "cmd_redeyes" },

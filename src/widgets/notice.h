@@ -20,8 +20,8 @@ QMessageBox::StandardButton askUser(QWidget *parent, const QString &title, const
     QMessageBox::StandardButtons buttons = QMessageBox::Yes | QMessageBox::No,
     QMessageBox::StandardButton onEnter = QMessageBox::NoButton, QMessageBox::Icon icon = QMessageBox::Question);
 // Enter means No, unless the caller knows better.
-bool confirmWarning(QWidget *parent, const QString &title, const QString &text,
-    QMessageBox::StandardButton onEnter = QMessageBox::No);
+bool confirmWarning(
+    QWidget *parent, const QString &title, const QString &text, QMessageBox::StandardButton onEnter = QMessageBox::No);
 // True when nothing is there, or the user agrees to replace it.
 bool mayReplace(QWidget *parent, const QString &title, const QString &path);
 // Asks when there are many. Each tab holds its picture in memory.

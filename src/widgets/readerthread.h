@@ -1,5 +1,6 @@
-// Threads that read the user's files behind a window. One that hangs on a disk although the user has cancelled it is left
-// behind: its owner holds it with LeaveThread, and touches nothing of its after an answer that is false. GUI thread.
+// Threads that read the user's files behind a window. One that hangs on a disk although the user has cancelled it is
+// left behind: its owner holds it with LeaveThread, and touches nothing of its after an answer that is false. GUI
+// thread.
 #pragma once
 
 #include "widgets/diskanswer.h"

@@ -26,8 +26,9 @@ private slots:
         for (const PluginEntry &entry : listPlugins(folder.path()))
             found.append(entry.description);
         found.sort();
-        QCOMPARE(found, QStringList({ "JPEG-2000 format (read/write)", "LuraWave format (read/write)",
-                            "Not used: others can replace this file" }));
+        QCOMPARE(found,
+            QStringList({ "JPEG-2000 format (read/write)", "LuraWave format (read/write)",
+                "Not used: others can replace this file" }));
     }
 };
 

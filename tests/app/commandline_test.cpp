@@ -63,7 +63,8 @@ private slots:
 
     void argumentsMeanTheSameInAnotherFolder()
     {
-        const QByteArray message = encodeArguments({ "vistoria", "-layout", "2", "a.jpg", "x|y.jpg", "--", "-x.jpg", "2" });
+        const QByteArray message
+            = encodeArguments({ "vistoria", "-layout", "2", "a.jpg", "x|y.jpg", "--", "-x.jpg", "2" });
         QDir::setCurrent("sub");
         const CommandLine line = CommandLine::parse(decodeArguments(message));
         QDir::setCurrent("..");

@@ -49,7 +49,7 @@ struct CatalogFixture {
         return info;
     }
 
-    const QDateTime date { QDate(2024, 1, 2), QTime(3, 4, 5) };
+    const QDateTime date{ QDate(2024, 1, 2), QTime(3, 4, 5) };
     QTemporaryDir folder;
     CDB *db;
 };

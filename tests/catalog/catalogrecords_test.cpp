@@ -13,8 +13,13 @@ class CatalogRecordsTest : public QObject {
 private slots:
     void blobText()
     {
-        const struct { QByteArray binary, text; } cases[] = {
-            { "", "78" }, { "00", "01ff" }, { "01", "02ff" }, { "010228", "03feff25" },
+        const struct {
+            QByteArray binary, text;
+        } cases[] = {
+            { "", "78" },
+            { "00", "01ff" },
+            { "01", "02ff" },
+            { "010228", "03feff25" },
         };
         for (const auto &c : cases) {
             QCOMPARE(BlobText::encoded(QByteArray::fromHex(c.binary)).toHex(), c.text);
@@ -117,7 +122,12 @@ private slots:
 
     void folderRules()
     {
-        const struct { QStringList rules; QList<bool> flags; const char *path; bool allowed; } cases[] = {
+        const struct {
+            QStringList rules;
+            QList<bool> flags;
+            const char *path;
+            bool allowed;
+        } cases[] = {
             { {}, {}, "/x", true },
             { {}, {}, "/tmp/lumora_temp_x/", false },
             { { "*", "/photos/" }, { false, true }, "/photos", true },

@@ -22,17 +22,17 @@ static bool runSql(const QString &path, const QByteArray &statements)
 
 static QByteArray oldCatalog(const QByteArray &version)
 {
-    const QByteArray common =
-        "CREATE TABLE DBInfo(Version VARCHAR(16)); INSERT INTO DBInfo VALUES('" + version + "');"
-        "CREATE TABLE Folders(FolderID INTEGER PRIMARY KEY AUTOINCREMENT, Pathname TEXT NOT NULL UNIQUE);"
-        "CREATE TABLE Images(ImageID INTEGER PRIMARY KEY, FolderID, Filename, Size, ModifiedDate, Rating, Color, Meta);"
-        "CREATE TABLE ImagesInfo(ImageID INTEGER PRIMARY KEY, Width, Height, Orient, Format, Depth);"
-        "CREATE TABLE Extra(ImageID, Prop, Value); CREATE TABLE TagsTree(ImageID, TagID);"
-        "CREATE TABLE Tags(TagID INTEGER PRIMARY KEY AUTOINCREMENT, Label, ParentID, ID);"
-        "CREATE TRIGGER delete_file DELETE ON Images BEGIN DELETE FROM TagsTree WHERE ImageID=OLD.ImageID; END;"
-        "INSERT INTO Folders VALUES(1, '/p/'); INSERT INTO Tags VALUES(1, 'Dog', -1, 0);"
-        "INSERT INTO Images VALUES(1, 1, 'a', 1, 0, 4, 0, NULL), (2, 9, 'orphan', 1, 0, 0, 0, NULL);"
-        "INSERT INTO TagsTree VALUES(1, 1), (1, 9), (9, 1); INSERT INTO ImagesInfo VALUES(1, 2, 3, 1, 'x', 8);";
+    const QByteArray common = "CREATE TABLE DBInfo(Version VARCHAR(16)); INSERT INTO DBInfo VALUES('" + version
+        + "');"
+          "CREATE TABLE Folders(FolderID INTEGER PRIMARY KEY AUTOINCREMENT, Pathname TEXT NOT NULL UNIQUE);"
+          "CREATE TABLE Images(ImageID INTEGER PRIMARY KEY, FolderID, Filename, Size, ModifiedDate, Rating, Color, Meta);"
+          "CREATE TABLE ImagesInfo(ImageID INTEGER PRIMARY KEY, Width, Height, Orient, Format, Depth);"
+          "CREATE TABLE Extra(ImageID, Prop, Value); CREATE TABLE TagsTree(ImageID, TagID);"
+          "CREATE TABLE Tags(TagID INTEGER PRIMARY KEY AUTOINCREMENT, Label, ParentID, ID);"
+          "CREATE TRIGGER delete_file DELETE ON Images BEGIN DELETE FROM TagsTree WHERE ImageID=OLD.ImageID; END;"
+          "INSERT INTO Folders VALUES(1, '/p/'); INSERT INTO Tags VALUES(1, 'Dog', -1, 0);"
+          "INSERT INTO Images VALUES(1, 1, 'a', 1, 0, 4, 0, NULL), (2, 9, 'orphan', 1, 0, 0, 0, NULL);"
+          "INSERT INTO TagsTree VALUES(1, 1), (1, 9), (9, 1); INSERT INTO ImagesInfo VALUES(1, 2, 3, 1, 'x', 8);";
     if (version == "2.05")
         return common + "CREATE TABLE Datas(ImageID, Created, Size, Data); INSERT INTO Datas VALUES(1, 5, 6, 'x');";
     return common
@@ -85,7 +85,8 @@ private slots:
         QCOMPARE(f.ratingOf("/p/a"), 4);
         QCOMPARE(f.db->getImagesTagLabels({ 1 }), QStringList("Dog"));
         QCOMPARE(f.number("SELECT count(*) FROM pragma_foreign_key_check"), 0);
-        QCOMPARE(f.number(version == "2.05" ? "SELECT count(*) FROM Thumbs.Datas" : "SELECT count(*) FROM ImagesProp"), 1);
+        QCOMPARE(
+            f.number(version == "2.05" ? "SELECT count(*) FROM Thumbs.Datas" : "SELECT count(*) FROM ImagesProp"), 1);
         f.db->setTaggedById(1, true);
         QCOMPARE(f.db->getAlbumImageCount(), 1);
         f.db->deleteImageById(1);
@@ -281,12 +282,12 @@ private slots:
 
             // The first round ends while the catalog is being made.
             int lastStored = -1;
-            while (lastStored < round - 1 && read(ends[0], &lastStored, sizeof lastStored) > 0) { }
+            while (lastStored < round - 1 && read(ends[0], &lastStored, sizeof lastStored) > 0) {}
             QThread::usleep(QRandomGenerator::global()->bounded(4000));
             kill(child, SIGKILL);
             int status;
             waitpid(child, &status, 0);
-            while (read(ends[0], &lastStored, sizeof lastStored) > 0) { }
+            while (read(ends[0], &lastStored, sizeof lastStored) > 0) {}
             ::close(ends[0]);
             QVERIFY(WIFSIGNALED(status) && WTERMSIG(status) == SIGKILL);
 

@@ -50,10 +50,18 @@ private slots:
     void sqlFunctions()
     {
         const CatalogFixture f;
-        const struct { const char *call; int result; } cases[] = {
-            { "contains('abc', '')", 1 }, { "notcontains('abc', 'B')", 1 }, { "starts('abc', 'b')", 0 },
-            { "regexp2('abc', 'a*')", 1 }, { "regexp2('xabc', 'a*')", 0 }, { "'abc' REGEXP 'B'", 0 },
-            { "regexp_nocase('B', 'abc')", 1 }, { "contains(NULL, 'a')", 0 },
+        const struct {
+            const char *call;
+            int result;
+        } cases[] = {
+            { "contains('abc', '')", 1 },
+            { "notcontains('abc', 'B')", 1 },
+            { "starts('abc', 'b')", 0 },
+            { "regexp2('abc', 'a*')", 1 },
+            { "regexp2('xabc', 'a*')", 0 },
+            { "'abc' REGEXP 'B'", 0 },
+            { "regexp_nocase('B', 'abc')", 1 },
+            { "contains(NULL, 'a')", 0 },
         };
         for (const auto &c : cases)
             QCOMPARE(f.number(QByteArray("SELECT ") + c.call), c.result);
@@ -337,7 +345,12 @@ private slots:
     {
         const CatalogFixture f;
         const int id = f.rate("/p/a", 0);
-        const struct { QStringList keywords; int separators; bool useOther; QStringList paths; } cases[] = {
+        const struct {
+            QStringList keywords;
+            int separators;
+            bool useOther;
+            QStringList paths;
+        } cases[] = {
             { { "Places|France|Paris", "Places|France|Paris" }, 1, false, { "Places|France|Paris" } },
             { { "Paris", "Places\\France\\Lyon" }, 5, false, { "Places|France|Lyon", "Places|France|Paris" } },
             { { "a/b", "|", "" }, 1, true, { "Other|a/b" } },

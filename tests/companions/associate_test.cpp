@@ -19,9 +19,8 @@ class AssociateTest : public QObject {
     {
         DlgFileAssociation dialog;
         QObject scope;
-        whenShown<DlgFileAssociation>(&scope, [&](DlgFileAssociation *shown) {
-            act(shown, shown->findChild<QTreeWidget *>());
-        });
+        whenShown<DlgFileAssociation>(
+            &scope, [&](DlgFileAssociation *shown) { act(shown, shown->findChild<QTreeWidget *>()); });
         dialog.apply();
     }
 

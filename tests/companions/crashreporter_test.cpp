@@ -80,7 +80,8 @@ private slots:
         server->setAnswer("no", 500);
         {
             Faultnote dialog(details);
-            QCOMPARE(upload(dialog), QString("The server seems to be down. Please send the report to help@maker.test."));
+            QCOMPARE(
+                upload(dialog), QString("The server seems to be down. Please send the report to help@maker.test."));
             QVERIFY(dialog.findChild<QPushButton *>("uploadButton")->isEnabled());
             server->setAnswer("yes");
             QCOMPARE(upload(dialog), QString("yes"));

@@ -23,7 +23,8 @@ private slots:
     // Each keeps its own page, although both have the same name.
     void firstPages()
     {
-        const QString first = packed("1.cbz", { "a/001.jpg", "002.jpg" }, "first"), second = packed("2.cbz", { "a/001.jpg" });
+        const QString first = packed("1.cbz", { "a/001.jpg", "002.jpg" }, "first"),
+                      second = packed("2.cbz", { "a/001.jpg" });
         QString firstPage, secondPage;
         QVERIFY(UnZIP().extractFirst(first, firstPage) && UnRAR().extractFirst(second, secondPage));
         QCOMPARE(readFile(firstPage), QByteArray("first"));

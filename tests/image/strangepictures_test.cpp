@@ -36,9 +36,8 @@ private slots:
             return buffer.data();
         };
         QVERIFY(testing::writeFile(folder.filePath("red.css"), "rect { fill: red }"));
-        const auto image = [](const QByteArray &link) {
-            return "<image width='2' height='2' xlink:href='" + link + "'/>";
-        };
+        const auto image
+            = [](const QByteArray &link) { return "<image width='2' height='2' xlink:href='" + link + "'/>"; };
         const QByteArray rect = "<rect width='2' height='2'/>", redRect = "<rect width='2' height='2' fill='red'/>";
         const std::pair<QByteArray, bool> cases[] = {
             { drawing("<defs><g id='a'>" + redRect + "</g></defs><use xlink:href='#a'/>"), true },
@@ -71,7 +70,8 @@ private slots:
     {
         const QTemporaryDir folder;
         const QString path = folder.filePath("a.svgz");
-        QVERIFY(testing::writeFile(path, drawing(QByteArray("<g>").repeated(100000) + QByteArray("</g>").repeated(100000))));
+        QVERIFY(testing::writeFile(
+            path, drawing(QByteArray("<g>").repeated(100000) + QByteArray("</g>").repeated(100000))));
         QVERIFY(readSvg(path).isEmpty());
         QCOMPARE(QProcess::execute("sh", { "-c", "head -c 200M /dev/zero | gzip -1 > \"$0\"", path }), 0);
         QVERIFY(readSvg(path).isEmpty());
@@ -81,7 +81,11 @@ private slots:
 
     void pagesThatWouldFreezeTheWindowAreRefused()
     {
-        const struct { const char *part; int times; bool isSimple; } cases[] = {
+        const struct {
+            const char *part;
+            int times;
+            bool isSimple;
+        } cases[] = {
             { "<table><tr><td>x", 8, true },
             { "<table><tr><td>x", 30, false },
             { "<table><tr><td>x</table>", 1000, true },

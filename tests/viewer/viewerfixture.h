@@ -24,7 +24,7 @@ public:
     ScriptedUser() { startTimer(5); }
 
     QStringList answers;
-    QStringList seen; // the dialogs' titles
+    QStringList seen;                      // the dialogs' titles
     std::function<void(QDialog *)> before; // what else the user does in a dialog
 
 private:

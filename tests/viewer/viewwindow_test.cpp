@@ -554,7 +554,8 @@ private slots:
     {
         ViewerFixture f;
         const QByteArray document = readFile(dataPath("read/dcx/pages.dcx"));
-        for (const auto &[archive, picture] : QMap<QString, QString>{ { "x.zip", "b.png" }, { "y.zip", "c.png" } }.toStdMap()) {
+        for (const auto &[archive, picture] :
+            QMap<QString, QString>{ { "x.zip", "b.png" }, { "y.zip", "c.png" } }.toStdMap()) {
             QVERIFY(packvault::Archive(f.path(archive), packvault::Archive::ZIP)
                         .addFile("sub/p.png", readFile(f.path(picture))));
             QVERIFY(packvault::Archive(f.path(archive), packvault::Archive::ZIP).addFile("sub/q.dcx", document));

@@ -115,7 +115,8 @@ private slots:
             field.setFocus(Qt::TabFocusReason);
             field.setSelectedSection(field.sectionAt(0));
             type(c.typed);
-            QCOMPARE(QString(c.typed) + field.date().toString(" yyyy-MM-dd"), QString(c.typed) + QString(" 1893-06-12"));
+            QCOMPARE(
+                QString(c.typed) + field.date().toString(" yyyy-MM-dd"), QString(c.typed) + QString(" 1893-06-12"));
         }
     }
 

@@ -45,7 +45,9 @@ void ReportSender::send(
         const bool succeeded = status == 200 && reply->error() == QNetworkReply::NoError;
         if (succeeded)
             countReport();
-        emit finished(succeeded ? Succeeded : status / 100 == 4 ? Rejected : Failed,
+        emit finished(succeeded     ? Succeeded
+                : status / 100 == 4 ? Rejected
+                                    : Failed,
             succeeded ? QString::fromUtf8(reply->readAll()) : QString());
     });
 }

@@ -38,7 +38,7 @@ struct CatalogRequest {
     QList<int> tagIds;
     QList<int> excludedTagIds; // left out of what the others find
     bool tagged = false;
-    int mode = 0;   // a CDB::FolderScope
+    int mode = 0; // a CDB::FolderScope
     QString folder;
     bool matchAll = false;
 };

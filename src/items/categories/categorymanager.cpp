@@ -32,7 +32,8 @@ CategoryManager *CategoryManager::instance()
     return manager;
 }
 
-CategoryManager::CategoryManager() : localizedSort(AppSettings::instance()->localizedSortCategory)
+CategoryManager::CategoryManager()
+    : localizedSort(AppSettings::instance()->localizedSortCategory)
 {
     const auto setUp = [this](QTimer &timer, int delayMs, void (CategoryManager::*target)()) {
         timer.setSingleShot(true);
@@ -311,9 +312,8 @@ bool CategoryManager::insertDropped(CategoryNode *parent, CategoryNode *copy)
         scheduleUpdateModel(); // the view may remove the dragged row all the same
         return false;
     }
-    const auto comesBefore = [=](const CategoryNode *child) {
-        return child->label.compare(copy->label, Qt::CaseInsensitive) <= 0;
-    };
+    const auto comesBefore
+        = [=](const CategoryNode *child) { return child->label.compare(copy->label, Qt::CaseInsensitive) <= 0; };
     insertNode(parent, copy, int(std::count_if(parent->children.cbegin(), parent->children.cend(), comesBefore)));
     followInFilesLater(keywords);
     return true;

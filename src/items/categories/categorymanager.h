@@ -61,8 +61,8 @@ public:
     bool insertDropped(CategoryNode *parent, CategoryNode *copy);
     bool removeChildren(CategoryNode *parent, int row, int count);
 
-    QList<int> nodeIdsForCategory(int tagId); // the tag, then its ancestors
-    QString pathOfCategory(int tagId);        // with hidden levels and "Other"
+    QList<int> nodeIdsForCategory(int tagId);           // the tag, then its ancestors
+    QString pathOfCategory(int tagId);                  // with hidden levels and "Other"
     QStringList keywordsOf(const QVector<int> &tagIds); // as files name them, without those that aren't exported
     int otherRootId() const;
     QStringList shortcuts() const;

@@ -13,7 +13,8 @@ void CategoryManager::addToProcessList(ItemData *item)
     if (item->imageId() <= 0 || !item->ensureInfo())
         return;
     processList.append({ item->imageId(),
-        keywordsForCatalog(item->metadata(), !item->hasMergedSidecar(), MyThumbSettings::instance()->metadataOptions) });
+        keywordsForCatalog(
+            item->metadata(), !item->hasMergedSidecar(), MyThumbSettings::instance()->metadataOptions) });
     processTimer.start();
 }
 

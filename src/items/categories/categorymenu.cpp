@@ -2,7 +2,8 @@
 
 #include "items/categories/categorymodel.h"
 
-CategoryMenu::CategoryMenu(QWidget *parent) : ModelMenu(parent)
+CategoryMenu::CategoryMenu(QWidget *parent)
+    : ModelMenu(parent)
 {
     setShowParentItem(true);
     connect(this, &ModelMenu::activated, this, &CategoryMenu::onActivated);

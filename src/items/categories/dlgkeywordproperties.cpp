@@ -6,7 +6,10 @@
 #include "widgets/notice.h"
 
 DlgKeywordProperties::DlgKeywordProperties(QWidget *parent, const KeywordProperties &record)
-    : QDialog(parent), ui(new Ui::DlgKeywordProperties), model(new SimpleCategoryModel(true, this)), before(record)
+    : QDialog(parent)
+    , ui(new Ui::DlgKeywordProperties)
+    , model(new SimpleCategoryModel(true, this))
+    , before(record)
 {
     ui->setupUi(this);
     ui->cbParent->setModel(model);

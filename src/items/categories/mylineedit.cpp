@@ -21,7 +21,10 @@ bool MyCompleter::eventFilter(QObject *watched, QEvent *event)
     return QCompleter::eventFilter(watched, event);
 }
 
-MyLineEdit::MyLineEdit(QWidget *parent) : MyLineEdit(true, parent) {}
+MyLineEdit::MyLineEdit(QWidget *parent)
+    : MyLineEdit(true, parent)
+{
+}
 
 MyLineEdit::MyLineEdit(bool connectInsert, QWidget *parent)
     : AutoCorrectLineEdit(parent)
@@ -30,7 +33,8 @@ MyLineEdit::MyLineEdit(bool connectInsert, QWidget *parent)
 {
     popupCompleter->setWidget(this);
     if (connectInsert)
-        connect(popupCompleter, qOverload<const QString &>(&QCompleter::activated), this, &MyLineEdit::insertCompletion);
+        connect(
+            popupCompleter, qOverload<const QString &>(&QCompleter::activated), this, &MyLineEdit::insertCompletion);
 }
 
 void MyLineEdit::closePopup()
@@ -66,7 +70,8 @@ void MyLineEdit::keyPressEvent(QKeyEvent *event)
         popupCompleter->update(text());
 }
 
-CategoryLineEdit::CategoryLineEdit(QWidget *parent) : MyLineEdit(parent)
+CategoryLineEdit::CategoryLineEdit(QWidget *parent)
+    : MyLineEdit(parent)
 {
     connect(this, &QLineEdit::textEdited, this,
         [this](const QString &typed) { completions()->setCategories(typed, allowCreate); });

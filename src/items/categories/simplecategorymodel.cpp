@@ -1,7 +1,9 @@
 #include "items/categories/simplecategorymodel.h"
 
 SimpleCategoryModel::SimpleCategoryModel(bool showRoot, QObject *parent)
-    : QAbstractItemModel(parent), root(CategoryManager::instance()->root()), showRoot(showRoot)
+    : QAbstractItemModel(parent)
+    , root(CategoryManager::instance()->root())
+    , showRoot(showRoot)
 {
 }
 

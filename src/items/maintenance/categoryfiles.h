@@ -35,7 +35,10 @@ private:
 
 class MyImportCategoriesProcess : public MyProgressThreadBase {
 public:
-    explicit MyImportCategoriesProcess(const QString &path) : path(path) { }
+    explicit MyImportCategoriesProcess(const QString &path)
+        : path(path)
+    {
+    }
 
     bool succeeded = false;
 

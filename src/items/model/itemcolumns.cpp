@@ -10,27 +10,32 @@
 
 #include <cmath>
 
-template <auto getter> static QVariant cellOf(const ItemCell &cell)
+template <auto getter>
+static QVariant cellOf(const ItemCell &cell)
 {
     return (cell.item.*getter)();
 }
 
-template <auto getter> static QVariant listCell(const ItemCell &cell)
+template <auto getter>
+static QVariant listCell(const ItemCell &cell)
 {
     return (cell.item.*getter)().join(',');
 }
 
-template <int dataset> static QVariant iptcCell(const ItemCell &cell)
+template <int dataset>
+static QVariant iptcCell(const ItemCell &cell)
 {
     return cell.item.iptcValue(dataset);
 }
 
-template <auto getter> static QVariant dateCell(const ItemCell &cell)
+template <auto getter>
+static QVariant dateCell(const ItemCell &cell)
 {
     return dateTimeText((cell.item.*getter)(), " ");
 }
 
-template <auto getter> static QVariant exifDateCell(const ItemCell &cell)
+template <auto getter>
+static QVariant exifDateCell(const ItemCell &cell)
 {
     return cell.item.hasExif() ? dateCell<getter>(cell) : QString();
 }
@@ -68,7 +73,8 @@ static QVariant isoCell(const ItemCell &cell)
     return cell.item.exifIso() ? QVariant(int(cell.item.exifIso())) : QString();
 }
 
-template <auto getter> static QVariant angleCell(const ItemCell &cell)
+template <auto getter>
+static QVariant angleCell(const ItemCell &cell)
 {
     const double degrees = (cell.item.*getter)();
     if (degrees == 0 || !(std::abs(degrees) < 1e6))
@@ -86,7 +92,8 @@ static const ZOV_FILEINFO &picture(const ItemData &item)
     return item.imageInfo().info;
 }
 
-template <QVariant (*valueOf)(const ZOV_FILEINFO &picture)> static QVariant pictureCell(const ItemCell &cell)
+template <QVariant (*valueOf)(const ZOV_FILEINFO &picture)>
+static QVariant pictureCell(const ItemCell &cell)
 {
     return cell.item.ensureInfo() ? valueOf(picture(cell.item)) : QString();
 }
@@ -128,17 +135,20 @@ static QVariant dpiOf(const ZOV_FILEINFO &picture)
     return qMax<int>(picture.xDpi, 0);
 }
 
-template <auto getter> static double numberOf(const ItemData &item)
+template <auto getter>
+static double numberOf(const ItemData &item)
 {
     return double((item.*getter)());
 }
 
-template <auto getter> static QString textOf(const ItemData &item)
+template <auto getter>
+static QString textOf(const ItemData &item)
 {
     return (item.*getter)();
 }
 
-template <auto getter> static double clockOf(const ItemData &item)
+template <auto getter>
+static double clockOf(const ItemData &item)
 {
     return clockValue((item.*getter)());
 }
@@ -186,6 +196,7 @@ static QString lowerCaseSuffix(const ItemData &item)
 }
 
 // By id
+// clang-format off
 static const ItemColumn columns[] = {
     { ItemModel::NameColumn, "ItemModel", QT_TRANSLATE_NOOP("ItemModel", "Name"), ItemColumn::General, 34, cellOf<&ItemData::fileName>, { ItemSortKey::Name } },
     { ItemModel::NumberColumn, "ItemModel", QT_TRANSLATE_NOOP("ItemModel", "No."), ItemColumn::General, 7, rowCell, { ItemSortKey::CellNumber } },
@@ -236,6 +247,7 @@ static const ItemColumn columns[] = {
     { ItemModel::ExposureTimeColumn, "InfoExif", QT_TRANSLATE_NOOP("InfoExif", "Exposure Time"), ItemColumn::Exif, 0, cellOf<&ItemData::exifExposureTime>, { ItemSortKey::CellNumber } },
     { ItemModel::AnnotationColumn, "Info", QT_TRANSLATE_NOOP("Info", "Annotation"), ItemColumn::General, 0, cellOf<&ItemData::description>, { ItemSortKey::Text, nullptr, textOf<&ItemData::description> } },
 };
+// clang-format on
 static_assert(std::size(columns) == ItemModel::ColumnCount);
 
 const ItemColumn *itemColumn(int id)

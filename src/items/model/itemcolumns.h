@@ -17,7 +17,7 @@ struct ItemCell {
 // What a list is sorted by.
 struct ItemSortKey {
     enum Kind {
-        CellText, // what the cells show; the empty ones last
+        CellText,   // what the cells show; the empty ones last
         CellNumber, // "1/250", "35.0 mm"
         Name,
         Number,

@@ -69,8 +69,7 @@ void ItemModel::editRows(const Rows &rows, const std::function<void(int row, Ite
 }
 
 // Where the user wants that, the files follow behind his back.
-void ItemModel::markRows(
-    const Rows &rows, bool alsoInFiles, const std::function<QVariantMap(ItemData *item)> &mark)
+void ItemModel::markRows(const Rows &rows, bool alsoInFiles, const std::function<QVariantMap(ItemData *item)> &mark)
 {
     const Rows photos = photosAmong(this, rows);
     emit beginChangeItems();

@@ -85,8 +85,7 @@ void ItemModel::setItems(const Items &items)
 ItemModel::Items ItemModel::readFolderItems(const QString &folder, bool recursive, QStringList *folders) const
 {
     const auto stopped = std::make_shared<std::atomic<bool>>(false);
-    const ItemQuestion question
-        = openingQuestion(folder, recursive, *settings, [stopped] { return stopped->load(); });
+    const ItemQuestion question = openingQuestion(folder, recursive, *settings, [stopped] { return stopped->load(); });
     const auto listing = askDisk(question).value_or(nullptr);
     *stopped = !listing;
     if (listing)

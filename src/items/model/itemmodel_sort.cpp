@@ -27,7 +27,8 @@ ItemModel::Items ItemModel::sorted(Items items) const
     if (id == CustomOrder) {
         const bool isFolder = currentMode != ArchiveMode && !path.startsWith(':') && path.endsWith('/');
         const auto read = [folder = path] { return readSortFile(folder); };
-        items = sortItemsByList(items, isFolder ? askDisk(read).value_or(QStringList()) : QStringList(), path, *settings);
+        items
+            = sortItemsByList(items, isFolder ? askDisk(read).value_or(QStringList()) : QStringList(), path, *settings);
     } else {
         const ItemColumn *column = itemColumn(id);
         items = sortItems(items, id, *settings, [&](const ItemData *item) {

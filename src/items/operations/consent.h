@@ -1,6 +1,6 @@
 // What a change of files needs the user's yes for, and what it has to tell him. Workers change the files and can't ask.
-// So the work is first rehearsed: it goes through each file, hands its questions over here, and writes nothing. Then the
-// GUI thread asks each question once for all files.
+// So the work is first rehearsed: it goes through each file, hands its questions over here, and writes nothing. Then
+// the GUI thread asks each question once for all files.
 #pragma once
 
 #include <QMap>

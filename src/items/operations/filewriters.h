@@ -18,8 +18,7 @@ Written writeMarks(const QString &path, const QVariantMap &marks, const Metadata
 // Into the file, its sidecar or both, as the user has chosen for keywords.
 Written writeCategories(const QString &path, const QVariantMap &marks, const MetadataUpdateOptions &options);
 // What a user has typed for these files, whatever their format.
-Written writeXmpFields(
-    const QString &path, const QVariantMap &fields, const MetadataUpdateOptions &options, int flags);
+Written writeXmpFields(const QString &path, const QVariantMap &fields, const MetadataUpdateOptions &options, int flags);
 // Of faces and other regions
 Written writeRegions(
     const QString &path, const std::function<void(XmpMetadata &)> &change, const MetadataUpdateOptions &options);

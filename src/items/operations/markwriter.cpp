@@ -139,7 +139,7 @@ bool MarkWriter::waitForWorker(int ms)
 {
     const QDeadlineTimer deadline(ms);
     const QMutexLocker locker(&mutex);
-    while (working && idle.wait(&mutex, deadline)) { }
+    while (working && idle.wait(&mutex, deadline)) {}
     return !working;
 }
 

@@ -1,5 +1,5 @@
-// Writes ratings, labels and categories into the files while the user goes on: lists and catalog have them at once. What
-// waits for the same file is written as one, so the last of several ratings counts. GUI thread.
+// Writes ratings, labels and categories into the files while the user goes on: lists and catalog have them at once.
+// What waits for the same file is written as one, so the last of several ratings counts. GUI thread.
 #pragma once
 
 #include "core/metadataupdateoptions.h"
@@ -24,7 +24,7 @@ public:
         int imageId;
         QVariantMap marks; // see metadata/writing/xmpfields.h
         MetadataUpdateOptions options;
-        QPointer<ItemModel> list; // names the file if it can't be written
+        QPointer<ItemModel> list;                         // names the file if it can't be written
         QList<std::shared_ptr<JobJournal>> journals = {}; // which go with the last of their jobs
     };
 

@@ -51,8 +51,8 @@ static bool finishRename(const RenameJournal::Entry &entry, RenameJournal::Step 
     if (hasFrom && hasTo) {
         if (platform::sameEntry(from, to))
             return true;
-        const bool isOneFile = !entry.isDir && platform::samePath(from, to)
-            && QFileInfo(from).isSymLink() == QFileInfo(to).isSymLink();
+        const bool isOneFile
+            = !entry.isDir && platform::samePath(from, to) && QFileInfo(from).isSymLink() == QFileInfo(to).isSymLink();
         if (!isOneFile || !QFile::remove(from))
             return false;
     } else if (hasFrom && (step == RenameJournal::Direct || !renameOnDisk(entry.folder, entry.from, entry.to))) {
@@ -76,7 +76,8 @@ BrokenRenames finishBrokenRenames()
         QVector<RenameJournal::Entry> entries;
         QDataStream(journal->content()) >> step >> entries;
         result.found = true;
-        // The old names go when all files have their new ones. Until then, going back keeps photos and sidecars together.
+        // The old names go when all files have their new ones. Until then, going back keeps photos and sidecars
+        // together.
         const auto keepsOldName = [](const RenameJournal::Entry &entry) {
             return isNameTaken(entry.folder + entry.from) && !isNameTaken(entry.folder + entry.to);
         };

@@ -1,5 +1,5 @@
-// The names of a batch rename, on the disk while it runs. When the program is killed meanwhile, files may have two names
-// or a temporary one, and the next start brings that to an end. Any thread.
+// The names of a batch rename, on the disk while it runs. When the program is killed meanwhile, files may have two
+// names or a temporary one, and the next start brings that to an end. Any thread.
 #pragma once
 
 #include "items/operations/jobjournal.h"

@@ -99,14 +99,12 @@ static Written rewriteLosslessly(const QString &path, const ZOV_FILEINFO &info, 
         platform::ReplacementFile fresh(path, platform::WriteAs::thisFile(path));
         if (!fresh.path().isEmpty())
             status = edit.write(QFile::encodeName(path).constData(), QFile::encodeName(fresh.path()).constData());
-        if (!status
-            && (options.backup ? commitWithBackup(fresh, path) : fresh.commit()) != platform::PendingFile::Done)
+        if (!status && (options.backup ? commitWithBackup(fresh, path) : fresh.commit()) != platform::PendingFile::Done)
             status = ZOV_WRITE_ERROR;
     }
     if (status && status != ZOV_ABORTED) {
-        consent.warn(edit.movesPixels
-                ? Texts::tr("An error has occurred, the lossless rotation can't be executed.")
-                : Texts::tr("An error has occurred, the orientation can't be changed."),
+        consent.warn(edit.movesPixels ? Texts::tr("An error has occurred, the lossless rotation can't be executed.")
+                                      : Texts::tr("An error has occurred, the orientation can't be changed."),
             path);
     }
     return status ? Written::Nothing : Written::Picture;
@@ -222,8 +220,7 @@ Written transformLosslessly(const QString &path, int code, const TurnOptions &op
     ZovFileInfo file;
     if (!readJpegInformation(path, file))
         return Written::Nothing;
-    const int flags
-        = ZOV_JPEG_TRIM | ZOV_JPEG_RESET_ORIENTATION | (options.fromShown ? ZOV_JPEG_FOLD_ORIENTATION : 0);
+    const int flags = ZOV_JPEG_TRIM | ZOV_JPEG_RESET_ORIENTATION | (options.fromShown ? ZOV_JPEG_FOLD_ORIENTATION : 0);
     const auto write = [&](const char *source, const char *target) {
         return changeJpeg(path, file.info, consent,
             [&](int dropping) { return zovJpegTransform(source, target, code, flags | dropping); });
@@ -352,8 +349,7 @@ static bool userAcceptsLosses(const QString &path, uint losses, Consent &consent
     }
     const QString question = Texts::tr("The image can't be turned without coding it anew, which will cost some quality."
                                        "\n\nDo you want to continue?");
-    if ((losses & Loss::Quality)
-        && !consent.has({ title, question, DlgMessage::CodedAgain, DlgMessage::YesNo }, path))
+    if ((losses & Loss::Quality) && !consent.has({ title, question, DlgMessage::CodedAgain, DlgMessage::YesNo }, path))
         return false;
     const Consent::Question ofMetadata = questionOfMetadataLoss(losses);
     return ofMetadata.text.isEmpty() || consent.has(ofMetadata, path);

@@ -14,7 +14,7 @@ struct TurnOptions {
 
     bool backup;
     bool keepDates;
-    bool fromShown;       // the turn starts from the picture as its orientation tag shows it
+    bool fromShown; // the turn starts from the picture as its orientation tag shows it
     bool byOrientationTag;
     bool losslessly;
     SaveSettings saveSettings;

@@ -8,11 +8,11 @@
 #include <QString>
 
 enum class Written {
-    Nothing,     // it was left as it is, and that is no failure
-    Marks,    // rating, label and keywords: the catalog knows them already
+    Nothing, // it was left as it is, and that is no failure
+    Marks,   // rating, label and keywords: the catalog knows them already
     Metadata,
-    Picture,  // its thumbnail too
-    Failed,   // some of it may have been written
+    Picture, // its thumbnail too
+    Failed,  // some of it may have been written
 };
 
 // The file after a change, for the records of the lists.

@@ -107,10 +107,22 @@ struct TemplateField {
 // Ends with a row whose name is null.
 extern const TemplateField templateFieldTable[];
 
-constexpr bool isExifField(int id) { return id >= FieldFirstExif && id <= FieldExifLocationCode; }
-constexpr bool isIptcField(int id) { return id >= FieldFirstIptc && id <= FieldLastIptc; }
-constexpr bool isXmpField(int id) { return id >= FieldFirstXmp && id <= FieldLastXmp; }
-constexpr bool isDateLetter(int id) { return id >= FieldFirstDateLetter && id <= FieldLastDateLetter; }
+constexpr bool isExifField(int id)
+{
+    return id >= FieldFirstExif && id <= FieldExifLocationCode;
+}
+constexpr bool isIptcField(int id)
+{
+    return id >= FieldFirstIptc && id <= FieldLastIptc;
+}
+constexpr bool isXmpField(int id)
+{
+    return id >= FieldFirstXmp && id <= FieldLastXmp;
+}
+constexpr bool isDateLetter(int id)
+{
+    return id >= FieldFirstDateLetter && id <= FieldLastDateLetter;
+}
 // These take a date format.
 bool isDateField(int id);
 

@@ -142,7 +142,8 @@ QMenu *createTemplateMenu(const QString &title, QWidget *parent, const QList<int
         if (index < 0)
             continue;
         const char *context = isXmpField(id) ? "Info" : translationContext(id);
-        menu->addAction(QCoreApplication::translate(context, templateFieldTable[index].label))->setData(placeholderOf(id));
+        menu->addAction(QCoreApplication::translate(context, templateFieldTable[index].label))
+            ->setData(placeholderOf(id));
     }
     return menu;
 }

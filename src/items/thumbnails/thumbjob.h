@@ -96,7 +96,7 @@ private:
     bool importsKeywords;
 
     FileRow row;
-    QStringList sharedBefore;             // see sharedWithFile(), before the file was read
+    QStringList sharedBefore; // see sharedWithFile(), before the file was read
     bool isShown = false;
     bool mustRead = true;                 // what the catalog has won't do
     bool thumbnailStays = false;          // that in the catalog

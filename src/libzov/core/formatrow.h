@@ -33,7 +33,7 @@ struct ZOV_MULTIPAGE_WRITER {
 
 constexpr uint32_t ZOV_FORMAT_PROBED = 0x1; // tried whatever the file's extension
 constexpr uint32_t ZOV_FORMAT_GZIPPED = 0x2;
-constexpr uint32_t ZOV_FORMAT_DOCUMENT = 0x4;     // of which a load delivers a preview, a rendering or one part
+constexpr uint32_t ZOV_FORMAT_DOCUMENT = 0x4; // of which a load delivers a preview, a rendering or one part
 // The reader knows its files by their content, counts all pictures in them, and tells in `holds` what it leaves out.
 // Until a row says so, its files count as more than their picture, and a batch neither deletes nor replaces them.
 constexpr uint32_t ZOV_FORMAT_TELLS_ALL = 0x8;

@@ -162,8 +162,8 @@ void weighColors(ZOV_BITMAP &bitmap, const ZOV_RECT &area)
     const auto weigh = [](uint32_t value, uint32_t alpha, uint32_t opaque) {
         return uint32_t((uint64_t(value) * alpha + opaque / 2) / opaque);
     };
-    (isDeep(bitmap) ? changeByAlpha<uint16_t, decltype(weigh)> : changeByAlpha<uint8_t, decltype(weigh)>)(
-        bitmap, area, weigh);
+    (isDeep(bitmap) ? changeByAlpha<uint16_t, decltype(weigh)> : changeByAlpha<uint8_t, decltype(weigh)>)(bitmap, area,
+        weigh);
 }
 
 void unweighColors(ZOV_BITMAP &bitmap, const ZOV_RECT &area)
@@ -171,8 +171,8 @@ void unweighColors(ZOV_BITMAP &bitmap, const ZOV_RECT &area)
     const auto divide = [](uint32_t value, uint32_t alpha, uint32_t opaque) {
         return alpha ? std::min(uint32_t((uint64_t(value) * opaque + alpha / 2) / alpha), opaque) : 0;
     };
-    (isDeep(bitmap) ? changeByAlpha<uint16_t, decltype(divide)> : changeByAlpha<uint8_t, decltype(divide)>)(
-        bitmap, area, divide);
+    (isDeep(bitmap) ? changeByAlpha<uint16_t, decltype(divide)> : changeByAlpha<uint8_t, decltype(divide)>)(bitmap,
+        area, divide);
 }
 
 int render(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, Form form, const Draw &draw, Weigh weigh)

@@ -57,7 +57,8 @@ static void blendPixels(const ZOV_BITMAP &overlay, ZOV_BITMAP &target, const Pla
         const uint8_t *over = pixelOf(overlay, at.part.x, fromY);
         uint8_t *pixel = pixelOf(target, at.x, toY);
         for (int left = at.part.width; left > 0; --left, over += above.size, pixel += layout.size) {
-            const int alpha = above.alpha < 0 ? 255 : over[above.alpha], weight = weighs ? opacity * alpha / 255 : opacity;
+            const int alpha = above.alpha < 0 ? 255 : over[above.alpha],
+                      weight = weighs ? opacity * alpha / 255 : opacity;
             if (!weight)
                 continue;
             if (composes)

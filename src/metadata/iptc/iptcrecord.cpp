@@ -110,7 +110,8 @@ void setIptcValues(ZOV_IPTC *record, int dataset, const QByteArrayList &values)
     // Copied by length, since a binary dataset holds zero bytes.
     const QByteArray value = dataset == IptcByline ? values.join('\0') : values.value(0);
     if (void *copy = value.isEmpty() ? nullptr : malloc(value.size() + 1))
-        record->datasets[dataset] = { static_cast<char *>(memcpy(copy, value.constData(), value.size() + 1)), value.size() };
+        record->datasets[dataset]
+            = { static_cast<char *>(memcpy(copy, value.constData(), value.size() + 1)), value.size() };
 }
 
 QStringList iptcTexts(const ZOV_IPTC *record, int dataset)
@@ -156,7 +157,8 @@ void convertIptcRecordCharset(ZOV_IPTC *record, int target)
         if (values.isEmpty() || isBinaryDataset(dataset))
             continue;
         for (QByteArray &value : values)
-            value = toUtf8 ? decodeWithCodec(value, codec).toUtf8() : encodeWithCodec(platform::textFromLocal(value), codec);
+            value = toUtf8 ? decodeWithCodec(value, codec).toUtf8()
+                           : encodeWithCodec(platform::textFromLocal(value), codec);
         setIptcValues(record, dataset, values);
     }
     record->utf8 = toUtf8;

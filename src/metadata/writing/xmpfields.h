@@ -26,7 +26,7 @@ inline const QLatin1String allKeywordsKey("HierarchicalKeyword");
 inline const QLatin1String addedKeywordsKey("AddedKeyword");
 inline const QLatin1String removedKeywordsKey("RemovedKeyword");
 inline const QLatin1String renamedFacesKey("RenamedFaces"); // a list: each former name, then the new one
-inline const QLatin1String colorLabelKey("ColorLabel"); // a number, 0 for none
+inline const QLatin1String colorLabelKey("ColorLabel");     // a number, 0 for none
 
 // A value that stands for the date at which the picture was taken. Without that date the property stays as it is.
 inline const QLatin1String dateTakenPlaceholder("{exif.DateTimeOriginal}");

@@ -161,8 +161,7 @@ static void removeFormer(platform::XmpPacket &packet, const platform::XmpPacket 
 
 void forgetFormerProperties(ZOV_METADATA_BLOCK **blocks, const ZOV_METADATA_BLOCK *former)
 {
-    const auto nextPacket
-        = [](const ZOV_METADATA_BLOCK *list) { return zovFindMetadataBlock(list, ZOV_BLOCK_XMP); };
+    const auto nextPacket = [](const ZOV_METADATA_BLOCK *list) { return zovFindMetadataBlock(list, ZOV_BLOCK_XMP); };
     QByteArrayList kept;
     for (const ZOV_METADATA_BLOCK *block = nextPacket(*blocks); block; block = nextPacket(block->next)) {
         xmp::attempt([&] {

@@ -100,8 +100,8 @@ void DlgSettingsCache::load()
     fillCacheList();
 }
 
-// Stored in the other form, the folders would not be found any more. What the catalog knows stays with its files, unless
-// the former folder itself has gone: then it is the one that has got another path.
+// Stored in the other form, the folders would not be found any more. What the catalog knows stays with its files,
+// unless the former folder itself has gone: then it is the one that has got another path.
 void DlgSettingsCache::changeBasePath(const QString &basePath)
 {
     const QString former = catalogSettings().basePath;

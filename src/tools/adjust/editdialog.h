@@ -38,8 +38,8 @@ protected:
     void previewOnImage(std::unique_ptr<BitmapProcessBase> process);
     void endPreview();
 
-    // Shows the final result. A preview with the same values, be it on the picture or in `preview`, may have it already.
-    // Else the work can be stopped when it takes long.
+    // Shows the final result. A preview with the same values, be it on the picture or in `preview`, may have it
+    // already. Else the work can be stopped when it takes long.
     bool applyToImage(BitmapProcessBase &process, LatestProcess *preview = nullptr);
     // Ends the edit with this change. When it fails, the user is told, and the picture stays as it was. So it does when
     // every pixel is as before: another save would only cost quality.

@@ -60,7 +60,8 @@ void MetadataDialog::setControls(const Controls &newControls)
         changed = false;
         setMetadataHidden(false);
     });
-    hiddenHint = new QLabel(tr("The fields don't show what the files hold, since \"Don't load field values\" is ticked."));
+    hiddenHint
+        = new QLabel(tr("The fields don't show what the files hold, since \"Don't load field values\" is ticked."));
     hiddenHint->hide();
     qobject_cast<QBoxLayout *>(layout())->insertWidget(0, hiddenHint);
     connect(controls.cbClearFields, &QCheckBox::clicked, this, [this](bool clear) {
@@ -118,8 +119,7 @@ int MetadataDialog::runDialog()
 
 bool MetadataDialog::execForSelection(const SelectionSource &source)
 {
-    const ItemSelection files
-        = source.persistentSelection(SelectionSource::Selected | SelectionSource::ToChange);
+    const ItemSelection files = source.persistentSelection(SelectionSource::Selected | SelectionSource::ToChange);
     if (files.isEmpty())
         return false;
     const QSettings &settings = AppSettings::instance()->settings();

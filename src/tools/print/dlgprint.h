@@ -66,7 +66,7 @@ private:
     const std::shared_ptr<Printer> printer; // a job may outlast the dialog
     const PictureSources allPages;          // of all files
     PictureSources sources;                 // those to print
-    const bool hasLayout;                // several of them may share a sheet
+    const bool hasLayout;                   // several of them may share a sheet
     PrintOptions options;
     double unit = 1; // points in the user's unit of length
     int currentPage = 0;

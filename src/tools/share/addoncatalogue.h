@@ -8,7 +8,7 @@
 struct AddOnEntry {
     bool isPlugIn = false; // lies in another folder
     QString name, description, version;
-    QUrl package; // empty when there is none for this system
+    QUrl package;      // empty when there is none for this system
     QByteArray sha256; // of the package; optional
 };
 

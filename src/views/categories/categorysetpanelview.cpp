@@ -7,7 +7,8 @@
 static constexpr char dragFormat[] = "application/lm-categorypanel";
 static constexpr qint32 stateVersion = 1;
 
-CategorySetPanelView::CategorySetPanelView(QWidget *parent) : ActionPanel(parent)
+CategorySetPanelView::CategorySetPanelView(QWidget *parent)
+    : ActionPanel(parent)
 {
     viewport()->setAcceptDrops(true);
     setAcceptDrops(true);

@@ -5,7 +5,8 @@
 #include <QScopedValueRollback>
 
 InfoCategoryProxyModel::InfoCategoryProxyModel(QObject *parent, const QFont &font, bool locked)
-    : CategoryModel(parent, false, font), locked(locked)
+    : CategoryModel(parent, false, font)
+    , locked(locked)
 {
 }
 
@@ -28,7 +29,8 @@ QVariant InfoCategoryProxyModel::data(const QModelIndex &index, int role) const
     return role == Qt::CheckStateRole && !hasFiles ? QVariant() : CategoryModel::data(index, role);
 }
 
-InfoCategoryTreeView::InfoCategoryTreeView(QWidget *parent) : QTreeView(parent)
+InfoCategoryTreeView::InfoCategoryTreeView(QWidget *parent)
+    : QTreeView(parent)
 {
     setDragDropMode(DragDrop);
     setDefaultDropAction(Qt::MoveAction);
@@ -83,9 +85,8 @@ void InfoCategoryTreeView::fillMenu(
             edit(index);
         }
     };
-    const auto create = [=](const QModelIndex &parent) {
-        startEditing(categories()->addCategory(parent, tr("New Category")));
-    };
+    const auto create
+        = [=](const QModelIndex &parent) { startEditing(categories()->addCategory(parent, tr("New Category"))); };
     CategoryManager *manager = CategoryManager::instance();
     const bool single = chosen.size() == 1, isCategory = categories()->isCategory(clicked);
 

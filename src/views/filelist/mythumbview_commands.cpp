@@ -215,7 +215,8 @@ void MyThumbView::updateCatalogFromFiles()
               .value_or(QStringList());
     if (alive && !others.isEmpty()
         && confirmWarning(this, tr("Update catalog from files"),
-            tr("%n file(s) have another rating or color label than you have set in the catalog:", nullptr, others.size())
+            tr("%n file(s) have another rating or color label than you have set in the catalog:", nullptr,
+                others.size())
                 + "\n\n" + firstNames(others) + "\n\n" + tr("Do you want to replace yours with those of the files?"))) {
         askDiskForMany(text, MyUpdateDatabaseProcess(others, true));
     }

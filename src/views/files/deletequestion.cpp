@@ -45,6 +45,5 @@ bool DeleteQuestion::ask(QWidget *parent) const
         parts.append(tr("Companions that go too:") + '\n' + firstNames(companions));
     if (withEdits)
         parts.append(tr("Your edits are not saved, and go too."));
-    return confirmWarning(
-        parent, tr("Delete items"), parts.join("\n\n"), toTrash ? QMessageBox::Yes : QMessageBox::No);
+    return confirmWarning(parent, tr("Delete items"), parts.join("\n\n"), toTrash ? QMessageBox::Yes : QMessageBox::No);
 }

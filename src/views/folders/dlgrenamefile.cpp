@@ -2,8 +2,8 @@
 
 #include "core/appsettings.h"
 #include "core/pathparts.h"
-#include "ui_dlgrenamefile.h"
 #include "core/settingshelper.h"
+#include "ui_dlgrenamefile.h"
 #include "views/files/filenamevalidator.h"
 #include "widgets/forms.h"
 #include "widgets/themedmenu.h"

@@ -22,7 +22,8 @@ public:
 
 // What to store of a recent list: other instances of the program may have added to the stored one since it was
 // loaded. A cleared list stays empty.
-QStringList mergedRecentList(const QStringList &own, const QStringList &loaded, const QStringList &stored, int maxCount);
+QStringList mergedRecentList(
+    const QStringList &own, const QStringList &loaded, const QStringList &stored, int maxCount);
 
 class RecentFolder : public QObject, public MySingleton<RecentFolder> {
     Q_OBJECT

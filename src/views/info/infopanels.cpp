@@ -14,7 +14,11 @@
 #include <QTabBar>
 
 InfoPanel::InfoPanel(PreviewInfo *pane, Type type, const char *key, quint32 bit, QWidget *widget)
-    : type(type), key(key), bit(bit), pane(pane), page(widget ? widget : new QWidget(pane))
+    : type(type)
+    , key(key)
+    , bit(bit)
+    , pane(pane)
+    , page(widget ? widget : new QWidget(pane))
 {
 }
 

@@ -43,9 +43,10 @@ static void paintCell(QPainter &painter, const IconSheetEntry &entry, int x, int
     painter.drawLine(x, captionTop - 2, x + width, captionTop - 2);
 
     const int alignment = Qt::AlignHCenter | Qt::AlignTop;
-    const QString depth
-        = entry.bitsPerPixel < 32 ? QString::number(entry.bitsPerPixel) : QCoreApplication::translate("MyView", "RGB/A");
-    painter.drawText(x, captionTop, width, lineHeight, alignment, QString("%1x%2").arg(size.width()).arg(size.height()));
+    const QString depth = entry.bitsPerPixel < 32 ? QString::number(entry.bitsPerPixel)
+                                                  : QCoreApplication::translate("MyView", "RGB/A");
+    painter.drawText(
+        x, captionTop, width, lineHeight, alignment, QString("%1x%2").arg(size.width()).arg(size.height()));
     painter.drawText(x, captionTop + lineHeight, width, lineHeight, alignment, depth);
 }
 

@@ -51,8 +51,9 @@ static int viewAction(int storedAction)
 void applyMouseActions(MyBitmapView *view, const ViewSettings &settings)
 {
     int slot = 0;
-    for (int action : { settings.lButtonAction, settings.lButtonCtrlAction, settings.lButtonAltAction, settings.lButtonShiftAction, settings.mButtonAction,
-             settings.rButtonAction, settings.rButtonCtrlAction, settings.rButtonAltAction, settings.rButtonShiftAction })
+    for (int action : { settings.lButtonAction, settings.lButtonCtrlAction, settings.lButtonAltAction,
+             settings.lButtonShiftAction, settings.mButtonAction, settings.rButtonAction, settings.rButtonCtrlAction,
+             settings.rButtonAltAction, settings.rButtonShiftAction })
         view->setButtonAction(slot++, viewAction(action));
 
     const auto setWheel = [view](Qt::KeyboardModifier modifier, int action) {

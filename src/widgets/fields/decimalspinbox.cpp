@@ -59,7 +59,7 @@ QValidator::State DecimalSpinBox::validate(QString &text, int &cursor) const
     fixup(rounded);
     int end = rounded.size();
     return rounded != text && QDoubleSpinBox::validate(rounded, end) != QValidator::Invalid ? QValidator::Intermediate
-                                                                                           : QValidator::Invalid;
+                                                                                            : QValidator::Invalid;
 }
 
 void DecimalSpinBox::fixup(QString &text) const

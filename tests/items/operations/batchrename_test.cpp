@@ -65,8 +65,8 @@ private slots:
                 RenameJournal journal;
                 journal.write(c.step, { { folder, "a", "b", false } });
                 QVERIFY(!finishBrokenRenames().found); // it is still at work
-                QVERIFY(QFile::copy(data.filePath(data.entryList({ "renames-*.dat" }).value(0)),
-                    data.filePath("renames-killed.dat")));
+                QVERIFY(QFile::copy(
+                    data.filePath(data.entryList({ "renames-*.dat" }).value(0)), data.filePath("renames-killed.dat")));
             }
             const BrokenRenames renames = finishBrokenRenames();
             QVERIFY(renames.found && !finishBrokenRenames().found);

@@ -33,8 +33,8 @@ struct Items : QVector<ItemData *> {
 // As other programs write it behind a JPEG 2000 picture
 static QByteArray boxOf(const ZOV_METADATA_BLOCK &xmp)
 {
-    const QByteArray content
-        = "uuid" + QByteArray::fromHex("BE7ACFCB97A942E89C71999491E3AFAC") + QByteArray(reinterpret_cast<const char *>(xmp.data), int(xmp.size));
+    const QByteArray content = "uuid" + QByteArray::fromHex("BE7ACFCB97A942E89C71999491E3AFAC")
+        + QByteArray(reinterpret_cast<const char *>(xmp.data), int(xmp.size));
     QByteArray size(4, 0);
     qToBigEndian(quint32(content.size() + 4), size.data());
     return size + content;
@@ -149,8 +149,7 @@ private slots:
             QRect picture; // within 160 x 120 black pixels
             QSize shown;
         } cases[] = {
-            { { 536, 356 }, { 0, 7, 160, 106 }, { 160, 106 } },
-            { { 640, 360 }, { 0, 15, 160, 90 }, { 160, 90 } },
+            { { 536, 356 }, { 0, 7, 160, 106 }, { 160, 106 } }, { { 640, 360 }, { 0, 15, 160, 90 }, { 160, 90 } },
             { { 400, 400 }, { 20, 0, 120, 120 }, { 120, 120 } },
             { { 640, 360 }, { 0, 0, 160, 120 }, { 160, 120 } }, // squeezed
             { { 640, 360 }, { 0, 30, 160, 90 }, { 160, 120 } }, // under a night sky

@@ -126,9 +126,8 @@ private slots:
         run("cjpeg -grayscale small.ppm > map.jpg; "
             "exiftool -q -overwrite_original -GPSMapDatum=SECRET -XMP:Title=Map -Comment=Hello map.jpg");
         const QByteArray second = testing::readFile("map.jpg");
-        const auto listing = [](const QByteArray &picture) {
-            return "Item:Length=\"" + QByteArray::number(picture.size()) + '"';
-        };
+        const auto listing
+            = [](const QByteArray &picture) { return "Item:Length=\"" + QByteArray::number(picture.size()) + '"'; };
         makeMultiPicture("a.jpg", second);
         testing::writeFile("a.xmp", "<x:xmpmeta xmlns:x='adobe:ns:meta/' " + listing(second) + "/>");
         run("exiftool -q -overwrite_original '-XMP<=a.xmp' a.jpg; cp a.jpg b.jpg");
@@ -148,7 +147,8 @@ private slots:
         };
         QVERIFY(!crop(ZOV_JPEG_TRIM) && !QFile::exists("cropped.jpg"));
         QVERIFY(crop(ZOV_JPEG_TRIM | ZOV_JPEG_DROP_PICTURES));
-        QVERIFY(!testing::readFile("cropped.jpg").contains("MPF") && !testing::readFile("cropped.jpg").contains("SECRET"));
+        QVERIFY(
+            !testing::readFile("cropped.jpg").contains("MPF") && !testing::readFile("cropped.jpg").contains("SECRET"));
     }
 
     void cleansWhatIsNamed()

@@ -29,7 +29,8 @@ class MetadataBlocksTest : public JudgedTest {
         ZOV_EXIF *exif = zovExifParse(block);
         const ZOV_EXIF_DIRECTORY &notes = exif->directories[exif->count - 1];
         const ZOV_EXIF_ENTRY &last = notes.entries[notes.count - 1];
-        const QByteArray lens = notes.kind == ZOV_IFD_MAKER_NOTES && last.label == QByteArray("LensID") ? last.value : "";
+        const QByteArray lens
+            = notes.kind == ZOV_IFD_MAKER_NOTES && last.label == QByteArray("LensID") ? last.value : "";
         zovExifFree(exif);
         zovFreeMetadataBlocks(&block);
         zovExifFreeTagList(tags);
@@ -87,9 +88,10 @@ private slots:
                      QByteArray::fromHex("0100 0100 0300 1a000000 12010000 00000000") + QByteArray(44, 0)
                          + QByteArray::fromHex("ea01 0f00 0800 0100 49492a00 00010000")),
             "8 15 490");
-        QCOMPARE(lensOf("NIKON",
-                     "Nikon" + QByteArray::fromHex("00 02100000 4d4d002a 00000008 0001 0098 0007 0000000c 0000001a 00000000")
-                         + "0100" + QByteArray::fromHex("0000 9e 38 11 29 34 3c")),
+        QCOMPARE(
+            lensOf("NIKON",
+                "Nikon" + QByteArray::fromHex("00 02100000 4d4d002a 00000008 0001 0098 0007 0000000c 0000001a 00000000")
+                    + "0100" + QByteArray::fromHex("0000 9e 38 11 29 34 3c")),
             "8 16 158 4.5 5.7");
     }
 
@@ -107,7 +109,8 @@ private slots:
             zovExifSetSrgb(photo.metadata);
             zovExifStrip(photo.metadata, ZOV_STRIP_GPS);
             save("a.jpg", &photo);
-            QCOMPARE(tags("a.jpg", "-DateTimeOriginal -CreateDate -ExifImageWidth -IFD0:XResolution -GPSAltitude -Warning"),
+            QCOMPARE(
+                tags("a.jpg", "-DateTimeOriginal -CreateDate -ExifImageWidth -IFD0:XResolution -GPSAltitude -Warning"),
                 "2006:05:04 03:02:01|-|70000|100|-|-");
             QCOMPARE(tags("a.jpg", "-ColorSpace -InteropIndex"), "1|-");
             QVERIFY(run("exiftool -b -ThumbnailImage a.jpg") == thumbnail);
@@ -222,7 +225,8 @@ private slots:
                 zovIptcSetDataset(&iptc, 90, city);
                 QCOMPARE(zovWriteIptcXmpToFile(name, &iptc, xmp.data(), xmp.size()), 0);
             }
-            QCOMPARE(run("exiftool -a -s3 -XMP:Title -IPTC:City " + name), name.endsWith("webp") ? "New\n" : "New\nSecond\n");
+            QCOMPARE(run("exiftool -a -s3 -XMP:Title -IPTC:City " + name),
+                name.endsWith("webp") ? "New\n" : "New\nSecond\n");
             // ImageMagick finds fault with the XMP of every WebP file.
             QVERIFY2(judgedRgba("-quiet " + name) == pixels, name);
         }

@@ -80,7 +80,15 @@ static QString findDifference(const Picture &one, const Picture &other, bool wit
             same &= std::abs(a[k] * a[3] - b[k] * b[3]) <= rounding * 255;
         if (!same)
             return QString("%1 %2 %3 %4 instead of %5 %6 %7 %8 at %9")
-                .arg(a[0]).arg(a[1]).arg(a[2]).arg(a[3]).arg(b[0]).arg(b[1]).arg(b[2]).arg(b[3]).arg(i);
+                .arg(a[0])
+                .arg(a[1])
+                .arg(a[2])
+                .arg(a[3])
+                .arg(b[0])
+                .arg(b[1])
+                .arg(b[2])
+                .arg(b[3])
+                .arg(i);
     }
     return QString();
 }

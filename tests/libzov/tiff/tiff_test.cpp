@@ -48,7 +48,8 @@ private slots:
     void alphaStaysBesideInksAndLab()
     {
         for (const char *options : { "-colorspace CMYK", "-colorspace Lab", "-colorspace CMYK -interlace plane" }) {
-            run(QString("convert alpha.tif %1 -compress lzw inks.tif; convert alpha.tif -alpha extract -depth 8 gray:a.raw")
+            run(QString(
+                "convert alpha.tif %1 -compress lzw inks.tif; convert alpha.tif -alpha extract -depth 8 gray:a.raw")
                     .arg(options));
             ZovScopedBitmap bitmap;
             QVERIFY2(load("inks.tif", &bitmap) == 0 && bitmap.type == ZOV_RGBA, options);

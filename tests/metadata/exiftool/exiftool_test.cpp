@@ -60,8 +60,8 @@ private slots:
 
         // It calls a file without room for a value unchanged.
         const QString gif = folder.filePath("a.gif");
-        QVERIFY(testing::writeFile(gif,
-            QByteArray::fromBase64("R0lGODlhAQABAIAAAAAAAP///yH5BAAAAAAALAAAAAABAAEAAAICRAEAOw==")));
+        QVERIFY(testing::writeFile(
+            gif, QByteArray::fromBase64("R0lGODlhAQABAIAAAAAAAP///yH5BAAAAAAALAAAAAABAAEAAAICRAEAOw==")));
         tool.writeGps(gif, "N12°30'0\"", "E2°0'0\"", 0, false, false);
         QVERIFY(!tool.succeeded());
         tool.writeTags(gif, { "-GPSLatitude=" }, false, false);

@@ -242,8 +242,8 @@ private slots:
     void everyKindGetsTheSame()
     {
         QFETCH(ProcessBase *, process);
-        const QStringList random = { "Add noise", "Crystallize", "Photo Spread", "Pointillize", "Shear", "Slice",
-            "Spread", "Tile" };
+        const QStringList random
+            = { "Add noise", "Crystallize", "Photo Spread", "Pointillize", "Shear", "Slice", "Spread", "Tile" };
         if (random.contains(process->name()) || QByteArray(process->name()) == "Change color depth")
             return;
         const ProcessParams params = settingsOf(process);

@@ -55,8 +55,8 @@ private slots:
         low = layoutOf(StripLayout::Mosaic, 10, 4);
         low.width = 430;
         low.height = 110;
-        QTest::newRow("mosaic, narrower") << low << Sizes(8, QSize(400, 200)) << QSize(430, 110)
-                                          << QRect(330, 60, 100, 50);
+        QTest::newRow("mosaic, narrower")
+            << low << Sizes(8, QSize(400, 200)) << QSize(430, 110) << QRect(330, 60, 100, 50);
 
         QTest::newRow("collage") << layoutOf(StripLayout::Collage, 0, 2)
                                  << Sizes{ { 100, 100 }, { 100, 50 }, { 60, 20 } } << QSize(300, 200)

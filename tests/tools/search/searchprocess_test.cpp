@@ -328,7 +328,7 @@ private slots:
         QVERIFY(hits.wait(patienceMs));
         process->requestStop();
         process->wait();
-        QVERIFY( clock.elapsed() < 20000);
+        QVERIFY(clock.elapsed() < 20000);
     }
 };
 

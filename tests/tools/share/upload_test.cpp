@@ -61,7 +61,8 @@ private slots:
     void init()
     {
         server = std::make_unique<WebServer>();
-        for (const char *host : { "imgurServer", "imageShackServer", "glowFotoServer", "twitPicServer", "twitgooServer" })
+        for (const char *host :
+            { "imgurServer", "imageShackServer", "glowFotoServer", "twitPicServer", "twitgooServer" })
             setAddress(host, server->address());
         setAddress("imgurClientId", "0123");
         setAddress("imageShackKey", "k");
@@ -147,11 +148,13 @@ private slots:
     void logInToThePhotoService()
     {
         Flickr client(server->address(), "K", "S", nullptr);
-        QSignalSpy logged(&client, &Flickr::logged), uploaded(&client, &Flickr::uploaded), error(&client, &Flickr::error);
+        QSignalSpy logged(&client, &Flickr::logged), uploaded(&client, &Flickr::uploaded),
+            error(&client, &Flickr::error);
         server->setAnswer("<rsp stat='ok'><frob>F</frob></rsp>");
         QObject scope;
         whenShown<QMessageBox>(&scope, [this](QMessageBox *box) {
-            server->setAnswer("<rsp stat='ok'><auth><token>T</token><user username='ann' fullname='Ann'/></auth></rsp>");
+            server->setAnswer(
+                "<rsp stat='ok'><auth><token>T</token><user username='ann' fullname='Ann'/></auth></rsp>");
             box->accept();
         });
         client.getFrob();

@@ -72,7 +72,9 @@ private slots:
     // Each letter is an entry. Those that another instance has stored meanwhile stay.
     void listsOfTwoInstancesAreMerged()
     {
-        const struct { const char *own, *loaded, *stored, *wanted; } cases[] = {
+        const struct {
+            const char *own, *loaded, *stored, *wanted;
+        } cases[] = {
             { "abc", "bc", "bc", "abc" },
             { "bc", "bc", "xbc", "xbc" },
             { "abc", "bc", "xbc", "axbc" },

@@ -29,7 +29,8 @@ private slots:
             { "link.png", false }, { "drawing.svg", false }, { "/dev/zero", false }, { "missing.png", false } };
         for (const auto &[link, shown] : links) {
             const QVariant loaded = page->loadResource(QTextDocument::ImageResource, QUrl(link));
-            QVERIFY2(!loaded.value<QImage>().isNull() && (loaded.value<QImage>().width() == 3) == shown, qPrintable(link));
+            QVERIFY2(
+                !loaded.value<QImage>().isNull() && (loaded.value<QImage>().width() == 3) == shown, qPrintable(link));
         }
     }
 };

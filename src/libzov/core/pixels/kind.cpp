@@ -87,8 +87,8 @@ static bool fillMapped(const ZOV_BITMAP &picture, const ZOV_BITMAP &model, ZOV_B
         reader.read(y, ZOV_RGBA, reinterpret_cast<uint8_t *>(row.data()));
         uint8_t *out = zovRow(result, y);
         for (int x = 0; x < picture.width; ++x) {
-            const int index = x && row[x] == row[x - 1] ? out[x - 1]
-                                                        : builder.indexOf(row[x], sameSize ? zovRow(&model, y)[x] : 0);
+            const int index
+                = x && row[x] == row[x - 1] ? out[x - 1] : builder.indexOf(row[x], sameSize ? zovRow(&model, y)[x] : 0);
             if (index < 0)
                 return false;
             out[x] = uint8_t(index);

@@ -48,8 +48,7 @@ static void addProfile(ZOV_LOAD_CONTEXT *ctx, const Primaries &chosen, double ga
         return;
     const std::unique_ptr<cmsToneCurve, void (*)(cmsToneCurve *)> curve(makeCurve(gamma), cmsFreeToneCurve);
     cmsToneCurve *const curves[] = { curve.get(), curve.get(), curve.get() };
-    const std::unique_ptr<void, cmsBool (*)(cmsHPROFILE)> profile(
-        !curve       ? nullptr
+    const std::unique_ptr<void, cmsBool (*)(cmsHPROFILE)> profile(!curve ? nullptr
             : isGrey ? cmsCreateGrayProfile(&chosen.white, curve.get())
                      : cmsCreateRGBProfile(&chosen.white, &chosen.colours, curves),
         cmsCloseProfile);

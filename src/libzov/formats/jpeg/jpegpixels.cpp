@@ -22,7 +22,7 @@ struct Entrances {
     std::vector<const uint8_t *> starts;
 };
 
-}
+} // namespace
 
 // Only halvings: libjpeg has vector code for these, so 4/8 is quicker than 3/8, and 8/8 than 5/8.
 void zovJpegChooseDecoding(jpeg_decompress_struct *info, const ZOV_LOAD_CONTEXT *ctx)
@@ -136,7 +136,8 @@ static std::vector<uint8_t> headerWithHeight(const Entrances &entrances, int hei
 }
 
 // `top` is the row of the output at which the header's picture begins.
-static bool openBand(ZovJpegDecoder &decoder, JpegBytes header, const jpeg_decompress_struct &model, int top, ZOV_LOAD_CONTEXT *ctx)
+static bool openBand(
+    ZovJpegDecoder &decoder, JpegBytes header, const jpeg_decompress_struct &model, int top, ZOV_LOAD_CONTEXT *ctx)
 {
     jpeg_decompress_struct &info = decoder.info;
     const bool ready = decoder.run([&] {
@@ -209,7 +210,8 @@ static int decodeBands(
     const auto startOf = [&](int band) {
         // A band that has further to go is thinner, so that all end together.
         const double thinning = 0.6;
-        const double share = hasEntrances ? double(band) / bands : (1 - std::pow(thinning, band)) / (1 - std::pow(thinning, bands));
+        const double share
+            = hasEntrances ? double(band) / bands : (1 - std::pow(thinning, band)) / (1 - std::pow(thinning, bands));
         return band == bands ? height : int(share * height) / alignment * alignment;
     };
     std::vector<int> statuses(bands);

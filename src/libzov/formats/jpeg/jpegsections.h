@@ -43,7 +43,7 @@ struct JpegBytes {
 };
 
 struct ZOV_JPEG_SECTIONS {
-    ZovBuffer file; // empty when the bytes are the caller's
+    ZovBuffer file;   // empty when the bytes are the caller's
     std::string path; // where it was read
     platform::WriteAs inPlace = platform::WriteAs::newFile();
     JpegBytes original = {};

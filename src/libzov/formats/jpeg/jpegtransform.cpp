@@ -232,7 +232,8 @@ static bool transformTrailer(
         if (bytes.empty())
             return bytes;
         ZOV_JPEG_SECTIONS sections;
-        ZOV_JPEG_SECTION *section = zovJpegReadSections({ bytes.data(), bytes.size() }, &sections) ? nullptr : sections.findExif();
+        ZOV_JPEG_SECTION *section
+            = zovJpegReadSections({ bytes.data(), bytes.size() }, &sections) ? nullptr : sections.findExif();
         if (!section || !(flags & ZOV_JPEG_RESET_ORIENTATION))
             return bytes;
         ZOV_METADATA_BLOCK exif = exifListOver(section->payload);

@@ -340,8 +340,8 @@ static bool hasAlphaBesideInks(const TiffStructure &tiff, const TiffDirectory &d
 {
     using namespace TiffPhotometric;
     const int64_t kind = tiff.integer(directory, TiffTag::ExtraSamples, 0);
-    const bool isInkOrLab = picture.photometric == Separated || picture.photometric == CieLab
-        || picture.photometric == IccLab;
+    const bool isInkOrLab
+        = picture.photometric == Separated || picture.photometric == CieLab || picture.photometric == IccLab;
     return isInkOrLab && (kind == 1 || kind == 2) && picture.samplesPerPixel > picture.colours && !picture.isFax()
         && picture.compression != TiffCompression::Jpeg;
 }

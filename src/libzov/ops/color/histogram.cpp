@@ -115,9 +115,8 @@ static Range mainRange(const Histogram &counts)
 
 void zovComputeHistogram(const ZOV_BITMAP *bitmap, unsigned counts[4][256])
 {
-    const auto count = [](const ZOV_BITMAP &in) {
-        return isTrueColor(in) ? countChannels(in) : Histograms{ countBytes(in)[0] };
-    };
+    const auto count
+        = [](const ZOV_BITMAP &in) { return isTrueColor(in) ? countChannels(in) : Histograms{ countBytes(in)[0] }; };
     Histograms found = {};
     measure(*bitmap, count, &found);
     for (int i = 0; i < 4; ++i)

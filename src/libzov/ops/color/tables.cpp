@@ -88,8 +88,8 @@ int zovApplyChannelLuts(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *
 {
     // Greys stay greys when all channels change alike.
     const bool alike = !memcmp(tables, tables + 256, 2 * 256);
-    return editRows(source, target, region, alike ? Form::Values : Form::Color,
-        [&](ZOV_BITMAP &bitmap, int x, int y, int count) {
+    return editRows(
+        source, target, region, alike ? Form::Values : Form::Color, [&](ZOV_BITMAP &bitmap, int x, int y, int count) {
             static const Table unchanged = identityTable();
             const Layout layout(bitmap);
             uint8_t ofBytes[4 * 256];

@@ -40,7 +40,8 @@ int zovMosaic(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, in
         return ZOV_BAD_ARGUMENT;
     size = std::min(size, std::max(source->width, source->height));
     return render(
-        source, target, region, Form::Values, [&](const ZOV_BITMAP &in, ZOV_BITMAP &out, const ZOV_RECT &area) {
+        source, target, region, Form::Values,
+        [&](const ZOV_BITMAP &in, ZOV_BITMAP &out, const ZOV_RECT &area) {
             forRows(
                 { 0, 0, area.width, (area.height - 1) / size + 1 },
                 [&](int i) { drawBlockRow(in, out, area, area.y + i * size, size); }, size);

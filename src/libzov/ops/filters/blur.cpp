@@ -67,7 +67,8 @@ int zovStackBlur(ZOV_BITMAP *source, ZOV_BITMAP *target, int radius)
 {
     const Stack stack(radius);
     return render(
-        source, target, nullptr, Form::Values, [&](const ZOV_BITMAP &in, ZOV_BITMAP &out, const ZOV_RECT &area) {
+        source, target, nullptr, Form::Values,
+        [&](const ZOV_BITMAP &in, ZOV_BITMAP &out, const ZOV_RECT &area) {
             withPixelSize(in, [&](auto size) {
                 forRows(area, [&](int y) { blurLine<size>(rowOf(in, y), in.width, rowOf(out, y), size, size, stack); });
             });
@@ -146,7 +147,8 @@ int zovMotionBlur(ZOV_BITMAP *source, ZOV_BITMAP *target, double degrees, int le
         return ZOV_BAD_ARGUMENT;
     const double dx = float(length * std::cos(radians(degrees))), dy = float(-length * std::sin(radians(degrees)));
     return render(
-        source, target, nullptr, Form::Values, [&](const ZOV_BITMAP &in, ZOV_BITMAP &out, const ZOV_RECT &area) {
+        source, target, nullptr, Form::Values,
+        [&](const ZOV_BITMAP &in, ZOV_BITMAP &out, const ZOV_RECT &area) {
             const auto drawRow = [&, length](int y) {
                 std::vector<uint32_t> sums(rowBytes(in));
                 for (int k = 0; k < length; ++k)

@@ -183,8 +183,8 @@ int zovSharpen(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, i
     // At 100 nothing of the centre would be left, and flat areas would turn black.
     amount = std::clamp(amount, 0, 99);
     const short around = short(-amount);
-    const ZOV_USER_FILTER kernel = { 3, { around, around, around, around, 800, around, around, around, around },
-        short(8 * (100 - amount)), 0 };
+    const ZOV_USER_FILTER kernel
+        = { 3, { around, around, around, around, 800, around, around, around, around }, short(8 * (100 - amount)), 0 };
     return filterWindows(source, target, region, 3, Alpha::Kept, [&](const Window &window, uint8_t *out) {
         if (window.alpha < 0)
             sharpen(window, amount, out);

@@ -18,8 +18,8 @@ static int runLength(const ZOV_BITMAP &bitmap, int x, int end, int size)
     return std::min(std::min(limit, end) - x, Window::maximumCount / bitmap.bytesPerPixel);
 }
 
-static void filterRow(const ZOV_BITMAP &in, ZOV_BITMAP &out, const ZOV_RECT &area, int y, int size, int alpha,
-    const WindowFilter &filter)
+static void filterRow(
+    const ZOV_BITMAP &in, ZOV_BITMAP &out, const ZOV_RECT &area, int y, int size, int alpha, const WindowFilter &filter)
 {
     uint8_t padded[Window::maximumSize][2 * Window::maximumSize * 4];
     Window window;
@@ -62,8 +62,8 @@ int filterWindows(
         };
         forRows(area, drawRow, size);
     };
-    return render(source, target, region, Form::Values, draw,
-        alpha == Alpha::Filtered ? Weigh::ByAlpha : Weigh::Equally);
+    return render(
+        source, target, region, Form::Values, draw, alpha == Alpha::Filtered ? Weigh::ByAlpha : Weigh::Equally);
 }
 
 } // namespace ops

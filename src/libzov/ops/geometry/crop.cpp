@@ -175,8 +175,7 @@ int zovResizeCanvas(ZOV_BITMAP *source, ZOV_BITMAP *target, int width, int heigh
                   dy = int(int64_t(height - source->height) * row / 2);
         const ZOV_RECT covered
             = { std::max(dx, 0), std::max(dy, 0), std::min(width, source->width), std::min(height, source->height) };
-        forRows(
-            covered, [&](int y) { copyPixels(*in, covered.x - dx, y - dy, result, covered.x, y, covered.width); });
+        forRows(covered, [&](int y) { copyPixels(*in, covered.x - dx, y - dy, result, covered.x, y, covered.width); });
         return 0;
     });
 }

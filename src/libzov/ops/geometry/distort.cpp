@@ -96,14 +96,13 @@ static std::vector<int> randomWalk(int count, Random &random)
 
 int zovShear(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region)
 {
-    return render(
-        source, target, region, Form::Mixed, [](const ZOV_BITMAP &in, ZOV_BITMAP &out, const ZOV_RECT &area) {
-            Random &random = Random::reseeded();
-            const auto ofColumns = randomWalk(area.width, random), ofRows = randomWalk(area.height, random);
-            displace(in, out, area, fromCorner(area), [&](int x, int y) {
-                return Point{ x + ofRows[y], y + ofColumns[x] };
-            });
+    return render(source, target, region, Form::Mixed, [](const ZOV_BITMAP &in, ZOV_BITMAP &out, const ZOV_RECT &area) {
+        Random &random = Random::reseeded();
+        const auto ofColumns = randomWalk(area.width, random), ofRows = randomWalk(area.height, random);
+        displace(in, out, area, fromCorner(area), [&](int x, int y) {
+            return Point{ x + ofRows[y], y + ofColumns[x] };
         });
+    });
 }
 
 static std::vector<int> randomRuns(int count, Random &random)
@@ -118,15 +117,14 @@ static std::vector<int> randomRuns(int count, Random &random)
 
 int zovSlice(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region)
 {
-    return render(
-        source, target, region, Form::Mixed, [](const ZOV_BITMAP &in, ZOV_BITMAP &out, const ZOV_RECT &area) {
-            Random &random = Random::reseeded();
-            const auto ofColumns = randomRuns(area.width, random), ofRows = randomRuns(area.height, random);
-            const ZOV_RECT fromPictureCorner = { -area.x, -area.y, area.x + area.width, area.y + area.height };
-            displace(in, out, area, fromPictureCorner, [&](int x, int y) {
-                return Point{ x + ofRows[y], y + ofColumns[x] };
-            });
+    return render(source, target, region, Form::Mixed, [](const ZOV_BITMAP &in, ZOV_BITMAP &out, const ZOV_RECT &area) {
+        Random &random = Random::reseeded();
+        const auto ofColumns = randomRuns(area.width, random), ofRows = randomRuns(area.height, random);
+        const ZOV_RECT fromPictureCorner = { -area.x, -area.y, area.x + area.width, area.y + area.height };
+        displace(in, out, area, fromPictureCorner, [&](int x, int y) {
+            return Point{ x + ofRows[y], y + ofColumns[x] };
         });
+    });
 }
 
 int zovSpread(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, int amount)
@@ -191,7 +189,8 @@ int zovWaves(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, dou
 int zovSwirl(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, int degrees)
 {
     return render(
-        source, target, region, Form::Values, [&](const ZOV_BITMAP &in, ZOV_BITMAP &out, const ZOV_RECT &area) {
+        source, target, region, Form::Values,
+        [&](const ZOV_BITMAP &in, ZOV_BITMAP &out, const ZOV_RECT &area) {
             const double centerX = area.width * 0.5, centerY = area.height * 0.5, radius = std::max(centerX, centerY);
             const int stretchX = std::max(area.height / area.width, 1),
                       stretchY = std::max(area.width / area.height, 1);
@@ -211,7 +210,8 @@ int zovSwirl(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, int
 
 int zovLens(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, int strength)
 {
-    return render(source, target, region, Form::Values,
+    return render(
+        source, target, region, Form::Values,
         [share = strength / 100.0](const ZOV_BITMAP &in, ZOV_BITMAP &out, const ZOV_RECT &area) {
             const double width = area.width, height = area.height;
             warp(in, out, area, [=](int column, int row) {

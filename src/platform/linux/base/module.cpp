@@ -1,5 +1,5 @@
-#include "platform/components.h"
 #include "platform/module.h"
+#include "platform/components.h"
 
 #include <QFile>
 

@@ -40,5 +40,6 @@ double platform::desktopDpi()
     if (const double chosen = chosenDpi(connection, screen->root); chosen > 0)
         return chosen;
     constexpr double millimetresPerInch = 25.4;
-    return screen->width_in_millimeters ? screen->width_in_pixels * millimetresPerInch / screen->width_in_millimeters : 0;
+    return screen->width_in_millimeters ? screen->width_in_pixels * millimetresPerInch / screen->width_in_millimeters
+                                        : 0;
 }

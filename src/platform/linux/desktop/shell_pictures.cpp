@@ -100,8 +100,7 @@ static QString themeFileOf(const QString &name)
     return found[name];
 }
 
-bool platform::defaultIcon(
-    const QString &path, const QString &ownIcon, QString *text, QString *file, QIcon *icon)
+bool platform::defaultIcon(const QString &path, const QString &ownIcon, QString *text, QString *file, QIcon *icon)
 {
     const QString name = iconNameOf(path, ownIcon);
     const QString picture = name.isEmpty() ? name : themeFileOf(name);

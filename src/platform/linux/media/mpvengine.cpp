@@ -402,8 +402,8 @@ void MpvEngine::snapshot(std::function<void(const QImage &)> done)
             if (!pixels || pixels->format != MPV_FORMAT_BYTE_ARRAY)
                 return done(QImage());
             // The fourth byte is undefined, and the frame is as it was decoded.
-            const QImage frame(static_cast<const uchar *>(pixels->u.ba->data), number(result, "w"),
-                number(result, "h"), number(result, "stride"), QImage::Format_RGB32);
+            const QImage frame(static_cast<const uchar *>(pixels->u.ba->data), number(result, "w"), number(result, "h"),
+                number(result, "stride"), QImage::Format_RGB32);
             done(frame.convertToFormat(QImage::Format_RGB888)
                      .convertToFormat(QImage::Format_RGBA8888)
                      .transformed(QTransform().rotate(rotation)));

@@ -91,7 +91,8 @@ void DlgConvert::connectInput()
     connect(files, &ItemModel::modelReset, this, &DlgConvert::updateListCount);
     connect(ui->wFilelist, &FileListWidget::doubleClicked, this, &DlgConvert::onDoubleClicked);
     connect(ui->pbHotFolders, &QPushButton::clicked, this, &DlgConvert::onHotFolders);
-    connect(hotFolders.get(), &HotFolders::processNeeded, this, &DlgConvert::onHotFoldersRequested, Qt::QueuedConnection);
+    connect(
+        hotFolders.get(), &HotFolders::processNeeded, this, &DlgConvert::onHotFoldersRequested, Qt::QueuedConnection);
 }
 
 void DlgConvert::connectActions()

@@ -89,7 +89,7 @@ private:
     QString scriptFolder; // with its last "/"
     QString baseTitle;
     bool titleChanged = false;
-    bool starting = false;         // a question before a run is open
+    bool starting = false;      // a question before a run is open
     QSet<QString> listedInputs; // of the current run, none when it is one of the hot folders
     // The settings of their last run. Nobody may be there to answer the same questions for the next file.
     QVariantList confirmedForHotFolders;

@@ -49,7 +49,7 @@ private:
     void enterValues();
 
     QStringListModel *valueList;
-    QString typed; // null unless the line may show a completion of it
+    QString typed;          // null unless the line may show a completion of it
     bool isPending = false; // typed and not entered yet
     bool sorted = false;
 };

@@ -75,8 +75,7 @@ void DlgEditGps::updateButtons()
 
 bool DlgEditGps::execForSelection(const SelectionSource &source)
 {
-    const ItemSelection files
-        = source.persistentSelection(SelectionSource::Selected | SelectionSource::ToChange);
+    const ItemSelection files = source.persistentSelection(SelectionSource::Selected | SelectionSource::ToChange);
     if (files.isEmpty())
         return false;
     if (!ExifTool::isInstalled()) {

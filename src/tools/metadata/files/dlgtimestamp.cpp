@@ -57,8 +57,7 @@ DlgTimestamp::~DlgTimestamp() = default;
 
 bool DlgTimestamp::execForSelection(const SelectionSource &source)
 {
-    const ItemSelection files
-        = source.persistentSelection(SelectionSource::Selected | SelectionSource::ToChange);
+    const ItemSelection files = source.persistentSelection(SelectionSource::Selected | SelectionSource::ToChange);
     if (files.isEmpty())
         return false;
     for (int i = 0; i < files.count(); ++i)

@@ -68,15 +68,16 @@ static QString withoutLink(const QString &text)
 
 std::optional<Position> positionOf(const QString &text)
 {
-    static const QRegularExpression form = wholeText(
-        QStringLiteral(R"((%1)(?:\s*[,;/]\s*|\s+|(?<=[NS"″”]))(%2)(?:(?:\s*[,;/]\s*|\s+)([-+−]?%3)\s*m?)?)")
-            .arg(anglePattern("NS"), anglePattern("EW"), number));
+    static const QRegularExpression form
+        = wholeText(QStringLiteral(R"((%1)(?:\s*[,;/]\s*|\s+|(?<=[NS"″”]))(%2)(?:(?:\s*[,;/]\s*|\s+)([-+−]?%3)\s*m?)?)")
+                        .arg(anglePattern("NS"), anglePattern("EW"), number));
     const QRegularExpressionMatch match = form.match(withoutLink(text));
     const auto latitude = degreesOf(match.captured(1), "NS"), longitude = degreesOf(match.captured(2), "EW");
     if (!latitude || !longitude)
         return std::nullopt;
     Position position{ *latitude, *longitude, std::nullopt };
     if (QString altitude = match.captured(3); !altitude.isEmpty())
-        position.altitude = signOf(altitude) * withDecimalPoint(altitude.remove(QRegularExpression("^[-+−]"))).toDouble();
+        position.altitude
+            = signOf(altitude) * withDecimalPoint(altitude.remove(QRegularExpression("^[-+−]"))).toDouble();
     return position;
 }

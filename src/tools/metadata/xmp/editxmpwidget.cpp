@@ -3,10 +3,10 @@
 #include "core/appsettings.h"
 #include "core/icons.h"
 #include "metadata/writing/xmpfields.h"
-#include "widgets/fields/typeddate.h"
 #include "tools/metadata/fields/xmpeditors.h"
 #include "tools/metadata/xmp/xmptemplate.h"
 #include "ui_editxmpwidget.h"
+#include "widgets/fields/typeddate.h"
 
 #include <QSettings>
 

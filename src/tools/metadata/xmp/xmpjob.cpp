@@ -64,8 +64,7 @@ bool runXmpJob(QWidget *parent, const ItemSelection &files, const QVariantMap &v
 
 bool applyXmpTemplateToSelection(QWidget *parent, const SelectionSource &source, const QString &templatePath)
 {
-    const ItemSelection files
-        = source.persistentSelection(SelectionSource::Selected | SelectionSource::ToChange);
+    const ItemSelection files = source.persistentSelection(SelectionSource::Selected | SelectionSource::ToChange);
     if (files.isEmpty())
         return true;
     QVariantMap values;

@@ -59,5 +59,5 @@ private:
     QPointer<ItemModel> list;
     int current = 0;
     QList<FaceRegion> stored; // in the file, as the shown picture lies
-    bool changed = false; // by the user, since the file was shown or written
+    bool changed = false;     // by the user, since the file was shown or written
 };

@@ -1,8 +1,8 @@
 #include "views/files/options/dlgreadwritesettings.h"
 
 #include "core/appsettings.h"
-#include "ui_dlgreadwritesettings.h"
 #include "core/settingshelper.h"
+#include "ui_dlgreadwritesettings.h"
 #include "widgets/forms.h"
 
 static const char geometryKey[] = "formats/geometry2";
