@@ -552,6 +552,8 @@ bool ViewSaver::write(const Bitmap &bitmap, const Target &target, const QString 
         return false;
     }
     replaced->forgetReplaced();
+    if (bitmap == window->bitmapView()->bitmap())
+        replaced->takeMarksOfSource();
     writtenWithLoss = Loss::of(original, nullptr, params) & Loss::Quality;
     const auto forgetOldPixels = forgetterFor(bitmap);
     bool sidecarFollows = !replaced->exists || !forgetOldPixels || changePlacesInSidecar(target.path, forgetOldPixels);

@@ -15,6 +15,7 @@
 #include "metadata/xmp/longxmp.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "platform/filestamp.h"
+#include "tests/catalog/catalogfixture.h"
 #include "tests/metadata/xmp/packets.h"
 #include "tests/support/dialogs.h"
 #include "tests/support/fulldisk.h"
@@ -764,6 +765,59 @@ private slots:
             QCOMPARE(replaced()->rating(), 0);
             QCOMPARE(QFile::exists(f.path("b.xmp")), isShared);
             QVERIFY(QFile::exists(f.path("a.xmp")));
+        }
+    }
+
+    // As the best ones are filtered by their marks, the edited version must have them, too.
+    void aNewVersionGetsTheMarks()
+    {
+        const QDateTime taken(QDate(2024, 5, 1), QTime(10, 0));
+        const struct {
+            const char *name;
+            int secondsLater; // of the photo that has the name; 0 for none
+            bool isPart;
+            const char *marks; // stars, label, categories, albums
+        } cases[] = {
+            { "new.jpg", 0, false, "5 2 1 0" },
+            { "new.png", 0, false, "5 2 1 0" },
+            { "other.jpg", 5, false, "5 2 1 0" },
+            { "version.jpg", 3600, false, "1 0 0 0" },
+            { "part.jpg", 0, true, "0 0 0 0" },
+        };
+        const CatalogFixture catalog;
+        CDB *db = catalog.db;
+        const int album = db->addAlbum("Best");
+        for (const auto &c : cases) {
+            ViewerFixture f;
+            QVERIFY(writeFile(f.path("photo.jpg"), datedPhoto(quadrants(40, 20), taken)));
+            const int id = catalog.rate(f.path("photo.jpg"), 5);
+            db->setColorLabelById(id, 2);
+            db->assignTagRaw(id, 3);
+            db->addImagesToAlbum({ id }, album);
+            if (c.secondsLater) {
+                QVERIFY(writeFile(f.path(c.name), datedPhoto(quadrants(50, 20), taken.addSecs(c.secondsLater))));
+                catalog.rate(f.path(c.name), 1);
+            }
+            QVERIFY(f.openTurned("photo.jpg"));
+            f.user.answers = QStringList{ f.path(c.name), "Yes" };
+            if (c.isPart) {
+                f.window->bitmapView()->setSelection(QRect(0, 0, 10, 10));
+                f.window->saver()->saveSelection();
+            } else {
+                QVERIFY(f.window->saver()->saveCurrent(true));
+                const ItemModel *list = f.window->files()->model();
+                QCOMPARE(ItemModel::itemOf(list->indexOfFilePath(f.path(c.name)))->rating(),
+                    QByteArray(c.marks).left(1).toInt());
+            }
+            QVERIFY(QFile::exists(f.path(c.name)));
+            const int version = db->getImageId(f.path(c.name));
+            const QString marks = QString("%1 %2 %3 %4")
+                                      .arg(qMax(0, db->getRating(version)))
+                                      .arg(qMax(0, db->getColorLabel(version)))
+                                      .arg(db->getImagesTagLabels({ version }).size())
+                                      .arg(db->getAlbumImages(album).size() - 1);
+            QVERIFY2(marks == c.marks, qPrintable(c.name + (' ' + marks)));
+            db->deleteImage(f.path("photo.jpg"));
         }
     }
 
