@@ -9,6 +9,7 @@
 #include "items/model/itemmodel.h"
 #include "items/model/subject.h"
 #include "items/operations/filewriters.h"
+#include "items/operations/markwriter.h"
 #include "metadata/exiftool/exiftool.h"
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/xmpfields.h"
@@ -198,6 +199,63 @@ private slots:
                 QVERIFY(left.contains("Harbour") && left.contains(preview.toBase64()) != changes);
             }
         }
+    }
+
+    // Also those that the other one hides.
+    void fileAndSidecarKeepTheirOwnTexts()
+    {
+        const Blocks own(xmpArray("dc:subject", "Bag", { "Lake" }) + "<photoshop:City>Oslo</photoshop:City>");
+        const Blocks beside(xmpArray("dc:subject", "Bag", { "Mountain" }) + "<xmp:Rating>4</xmp:Rating>");
+        MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
+        for (const bool withSidecars : { false, true }) {
+            const QScopedValueRollback<bool> sidecars(options.updateSidecar, withSidecars);
+            ViewerFixture f;
+            AppSettings::instance()->showAgain = ~0u;
+            const QString path = f.path("photo.jpg");
+            QVERIFY(writeJpeg(path, quadrants(64, 32), 6));
+            QCOMPARE(writeXmpToFile(path, own.packet()), 0);
+            QVERIFY(writeFile(f.path("photo.xmp"), beside.packet()));
+            QVERIFY(f.openTurned("photo.jpg") && f.window->save());
+            const XmpMetadata now(path);
+            QCOMPARE(now.value("dc.subject") + now.value("photoshop.City") + now.value("xmp.Rating"), "LakeOslo");
+            QCOMPARE(readFile(f.path("photo.xmp")), beside.packet());
+            QCOMPARE(f.sizeOnDisk("photo.jpg"), QSize(64, 32));
+
+            // What is changed here is changed in both.
+            f.window->edits()->changeMetadata([&](ZOV_METADATA_BLOCK **blocks) {
+                return applyXmpFields(blocks, { { addedKeywordsKey, "Boat" } }, 0, options);
+            });
+            f.window->onRotate90();
+            QVERIFY(f.window->save());
+            QCOMPARE(XmpMetadata(path).value("dc.subject"), "Lake, Boat");
+            QCOMPARE(XmpMetadata(f.path("photo.xmp")).value("dc.subject"), "Mountain, Boat");
+        }
+    }
+
+    void aCaptionFromElsewhereOutlivesTheNextSave()
+    {
+        MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
+        const QScopedValueRollback<bool> sidecars(options.updateSidecar, true), stars(options.xmpRating, true);
+        ViewerFixture f;
+        AppSettings::instance()->showAgain = ~0u;
+        const QString path = f.path("photo.jpg");
+        const auto caption = [](const QByteArray &text) {
+            return Blocks("<dc:description><rdf:Alt><rdf:li xml:lang='x-default'>" + text
+                + "</rdf:li></rdf:Alt></dc:description>")
+                .packet();
+        };
+        QVERIFY(writeJpeg(path, quadrants(64, 32)));
+        QCOMPARE(writeXmpToFile(path, caption("first")), 0);
+        QVERIFY(f.open("photo.jpg"));
+        f.window->onRating(3);
+        MarkWriter::instance()->finish();
+        QVERIFY(readFile(f.path("photo.xmp")).contains("first"));
+        QCOMPARE(writeXmpToFile(path, caption("second")), 0);
+        f.window->onRotate90();
+        f.user.answers = QStringList{ "Yes" };
+        QVERIFY(f.window->save());
+        QCOMPARE(XmpMetadata(path).value("dc.description"), "second");
+        QCOMPARE(XmpMetadata(f.window->bitmapView()->fileInfo().info.metadata).value("dc.description"), "second");
     }
 
     void saveAsMovesOnAndACopyDoesNot()
