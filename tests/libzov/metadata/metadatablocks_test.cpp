@@ -282,6 +282,13 @@ private slots:
         }
         QCOMPARE(zovWriteIptcXmpToFile("a.webp", &iptc, nullptr, -1), ZOV_NO_WRITER);
         QCOMPARE(zovWriteXmpToFile("photo.ppm", xmp.data(), xmp.size()), ZOV_NO_WRITER);
+
+        // ImageMagick keeps both kinds under names of its own.
+        run("convert a.jpg profiles.png");
+        zovIptcSetDataset(&iptc, 90, "Third");
+        const QByteArray newer = run("exiftool -XMP:Title=Newer -o -.xmp");
+        QCOMPARE(zovWriteIptcXmpToFile("profiles.png", &iptc, newer.data(), newer.size()), 0);
+        QCOMPARE(run("exiftool -a -s3 -XMP:Title -IPTC:City profiles.png"), "Newer\nThird\n");
         zovIptcFree(&iptc);
 
         const QByteArray plain = testing::readFile("a.png");
