@@ -376,7 +376,7 @@ private slots:
         }
         QCOMPARE(nameFace(photo), Written::Metadata);
         const Values after = valuesOf(readEmbeddedMetadata(photo).blocks);
-        QCOMPARE(differences(before, after, "xmp:Rating|mwg-rs:Regions"), QStringList());
+        QCOMPARE(differences(before, after, "xmp:Rating|MicrosoftPhoto:Rating|mwg-rs:Regions"), QStringList());
     }
 
     // Which read their own properties first.
