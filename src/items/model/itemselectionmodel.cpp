@@ -173,6 +173,15 @@ void ItemSelectionModel::selectFirstFile()
     }
 }
 
+void ItemSelectionModel::returnTo(const QString &file)
+{
+    const QModelIndex index = itemModel()->indexOfFilePath(file);
+    if (index.isValid() && isSelected(index))
+        setCurrentIndex(index, NoUpdate);
+    else
+        setCurrentRow(index.row());
+}
+
 void ItemSelectionModel::selectFilename(const QString &filename)
 {
     setCurrentFilename(filename);
