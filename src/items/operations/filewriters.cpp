@@ -107,7 +107,7 @@ Written writeRegions(
     const QString &path, const std::function<void(XmpMetadata &)> &change, const MetadataUpdateOptions &options)
 {
     const auto write = [&](ZOV_METADATA_BLOCK **blocks) { return applyXmpChange(blocks, change, 0, options); };
-    return rewriteFile(path, keepsDates(), [&] { return changeMetadata(path, write, options); });
+    return rewriteFile(path, keepsDates(), [&] { return changeMetadata(path, write, options, WriteAnyFormat); });
 }
 
 static QByteArrayList blocksBesideTexts(const ZOV_METADATA_BLOCK *block)
