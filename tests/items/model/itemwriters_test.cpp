@@ -281,7 +281,7 @@ private slots:
         QStringList namedFiles;
         QObject scope;
         testing::whileShown<QMessageBox>(&scope, [&](QMessageBox *box) {
-            namedFiles.append(box->text().section(":\n", 1));
+            namedFiles.append(box->text().section(":\n", 1).trimmed());
             box->button(namedFiles.size() == 1 ? QMessageBox::No : QMessageBox::Yes)->click();
         });
         ItemProcess::losslessOnThumbView(nullptr, SelectionSource(&selection), 90, true);
@@ -459,7 +459,7 @@ private slots:
 
         const TurnOptions turnOptions(false);
         Consent consent;
-        QCOMPARE(consent.ask(nullptr, { path }), QStringList(path)); // nothing yet
+        QCOMPARE(consent.ask(nullptr, QStringList(path)), QStringList(path)); // nothing yet
         QCOMPARE(writeXmpFields(path, { { "dc.description", "Remark" } }, options(), XmpAlsoIptc), Written::Metadata);
         QCOMPARE(transformLosslessly(path, ZOV_JPEG_ROTATE_180, turnOptions, consent), Written::Picture);
         QVERIFY(holdsPhoto());
@@ -467,7 +467,7 @@ private slots:
         QCOMPARE(crop(), Written::Nothing);
         QObject user;
         testing::whenShown<QMessageBox>(&user, [](QMessageBox *box) { box->button(QMessageBox::Yes)->click(); });
-        QCOMPARE(consent.ask(nullptr, { path }), QStringList(path));
+        QCOMPARE(consent.ask(nullptr, QStringList(path)), QStringList(path));
         QCOMPARE(crop(), Written::Picture);
         QCOMPARE(sizeOf("portrait.jpg"), QSize(32, 32));
         QVERIFY(!holdsPhoto());

@@ -110,7 +110,7 @@ private slots:
         reset();
         messages.clear();
         answer = QMessageBox::Yes;
-        for (const char *group : { "Iptc", "XMP" })
+        for (const char *group : { "Iptc", "XMP", "Timestamp" })
             AppSettings::instance()->settings().remove(group);
     }
 
@@ -363,7 +363,7 @@ private slots:
     // One keyword that nobody has entered by Return, and a field that was emptied
     void eachPhotoGetsWhatItsFieldsShow()
     {
-        for (const char *group : { "Iptc", "XMP" })
+        for (const char *group : { "Iptc", "XMP", "Timestamp" })
             AppSettings::instance()->settings().setValue(QString(group) + "/clearAlways", false);
         for (bool xmp : { false, true }) {
             makePhotos(2);
