@@ -13,6 +13,7 @@
 #include "image/loadoptions.h"
 #include "image/loadparams.h"
 #include "image/losses.h"
+#include "image/sidecarplaces.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemmodel.h"
 #include "items/model/itemmodelmanager.h"
@@ -408,6 +409,7 @@ void ItemProcess::convertInto(QWidget *parent, const SelectionSource &source, in
         // A file that is no picture is passed over. One that can't be read is named, lest it be deleted with the rest.
         if (status != ZOV_OK)
             return FileTypeManager::instance()->is(name, FileTypeManager::Image) ? Written::Failed : Written::Nothing;
+        letSidecarFollowCopy(newFile);
         giveMarksToCopy(path, newFile);
         if (losses)
             reduced.append(name + ": " + Loss::names(losses));

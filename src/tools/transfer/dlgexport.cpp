@@ -405,8 +405,12 @@ void DlgExport::onSave()
         showMessage(this, tr("Error"), tr("An error occurred during saving!"), QMessageBox::Critical);
         return;
     }
-    target->forgetReplaced();
-    if (forgetOldPixels && target->exists && !changePlacesInSidecar(target->path, forgetOldPixels))
+    bool sidecarFollows = true;
+    runLongWork(tr("Saving image..."), [&](LongWork &) {
+        target->forgetReplaced();
+        sidecarFollows = letSidecarFollowCopy(target->path, target->exists ? forgetOldPixels : nullptr);
+    });
+    if (alive && !sidecarFollows)
         showMessage(this, tr("Save File"), tr("The XMP sidecar could not be changed") + "\n\n" + target->path);
     if (!alive)
         return;

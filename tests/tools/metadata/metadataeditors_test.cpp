@@ -96,7 +96,7 @@ class MetadataEditorsTest : public ModelTestBase {
         for (const QString &tag : after - before)
             lines.append('+' + tag);
         lines.sort();
-        return lines.filter(QRegularExpression("^(?!.*(ModifyDate|InstanceID))")).join('\n');
+        return lines.filter(QRegularExpression("^(?!.*(ModifyDate|InstanceID|LastWritten))")).join('\n');
     }
 
     QStringList messages;
