@@ -67,8 +67,7 @@ private slots:
                     for (int i = 0; i < formats->count() && dialog.selectedFormat() != index; ++i)
                         dialog.selectNameFilter(formats->itemText(i));
                     QCOMPARE(dialog.selectedFormat(), index);
-                    emit formats->activated(formats->currentIndex());
-                    emit formats->textActivated(formats->currentText());
+                    emit dialog.filterSelected(dialog.selectedNameFilter());
                 };
                 choose(c.otherFormat);
                 QCOMPARE(nameField(dialog)->text(), c.thenProposed);
