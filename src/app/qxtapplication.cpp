@@ -2,12 +2,14 @@
 
 #include "platform/dragging.h"
 #include "platform/focus.h"
+#include "widgets/screenreader.h"
 
 QxtApplication::QxtApplication(int &argc, char **argv)
     : SingleApplication(argc, argv)
 {
     platform::watchKeyboardFocus();
     platform::watchForLostDrags();
+    serveScreenReaders();
 }
 
 #include "moc_qxtapplication.cpp"
