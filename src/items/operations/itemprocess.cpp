@@ -287,16 +287,16 @@ static void changePictures(QWidget *parent, const SelectionSource &source, const
     if (!waitForDisk(rehearse, Patience::UserDecides, text))
         return;
     // What can't follow a turn is only found on the way. Its files come again, once the user has agreed.
-    QStringList waiting = paths;
-    while (!waiting.isEmpty() && consent->ask(window) && model) {
+    for (QStringList waiting = paths; !waiting.isEmpty() && model; waiting = consent->takeWaitingFiles()) {
+        const QStringList answered = consent->ask(window, waiting);
+        const QSet<QString> agreed(answered.begin(), answered.end());
         QVector<int> rows;
         for (const ItemSelection::Item &file : files) {
-            if (file.row() >= 0 && waiting.contains(file.filePath()))
+            if (file.row() >= 0 && agreed.contains(file.filePath()))
                 rows.append(file.row());
         }
         ItemProcess::rewriteFiles(
             model, rows, [&](const QString &path) { return change(path, *consent); }, true);
-        waiting = consent->takeWaitingFiles();
     }
     if (model) {
         // Backups were made, and the folder was not watched.

@@ -383,7 +383,8 @@ void DlgExport::onSave()
 {
     const QString extension = zovGetFormatDefaultExtension(currentFormat());
     const QPointer<DlgExport> alive = this;
-    const QPointer<QFileDialog> dialog = newSaveDialog(this, tr("Save File"), suggestedPath(extension), extension);
+    const QPointer<QFileDialog> dialog
+        = newSaveDialog(this, tr("Save File"), proposedPath(suggestedPath(extension), fileName), extension);
     const auto target = chooseExportTarget(dialog, fileName, [this](const ExportTarget &file) {
         return file.losses(ui->spreview->view()->bitmap().zovBitmap(), exportParams(recipe()), lossesOfFile);
     });
