@@ -1,11 +1,13 @@
 #include "app/qxtapplication.h"
 
 #include "platform/focus.h"
+#include "widgets/screenreader.h"
 
 QxtApplication::QxtApplication(int &argc, char **argv)
     : SingleApplication(argc, argv)
 {
     platform::watchKeyboardFocus();
+    serveScreenReaders();
 }
 
 #include "moc_qxtapplication.cpp"

@@ -316,6 +316,7 @@ private:
 
     QVariant labelColor(const ItemData &item, int role) const;
     QString tooltip(const ItemData &item, int row) const;
+    QString spokenText(int row) const; // name, stars and label
     QStringList pathsOfRows(const Rows &rows) const;
     void refreshRange(const Rows &rows);
     void refreshAllRows();

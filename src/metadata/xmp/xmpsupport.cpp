@@ -16,7 +16,7 @@ struct Namespace {
 // The prefixes that a key may begin with.
 const Namespace keyNamespaces[] = {
     { "xmp", xmp::basic },
-    { "qorix", "http://lumora.invalid/lmf/1.0/" },
+    { "qorix", xmp::ownSchema },
     { "MP", xmp::microsoftPhoto12 },
     { "MPRI", "http://ns.microsoft.com/photo/1.2/t/RegionInfo#" },
     { "MPReg", "http://ns.microsoft.com/photo/1.2/t/Region#" },

@@ -525,13 +525,14 @@ private slots:
             const char *step, *settings, *shown, *mayMove;
             bool keepMeta = true;
         } steps[] = {
+            // Where XMP alone is changed, the file's own IPTC data are no longer hidden by the sidecar's.
             { "", "", "Ann", "nothing" },
             { "IPTC-IIM/XMP", "mode=0 id_105=News", "News", "photoshop:Headline|iptc:105$" }, // HEIC has it in XMP
             { "IPTC-IIM/XMP", "mode=1 id_105=News", "News", "photoshop:Headline|iptc:105$" },
             { "IPTC-IIM/XMP", "mode=1 id_25=Sea", "Sea", keywords },
-            { "IPTC-IIM/XMP", "mode=2 id_120=News", "News", "dc:description" },
+            { "IPTC-IIM/XMP", "mode=2 id_120=News", "News", "dc:description|iptc:120$" },
             { "IPTC-IIM/XMP", "mode=3 id_90=Rome", "Rome", "photoshop:City|iptc:" },
-            { "XMP", "dc_title=News", "News", "dc:title" },
+            { "XMP", "dc_title=News", "News", "dc:title|iptc:5$" },
             { "XMP", "dc_title=News", "News", "", false },
         };
         for (const char *format : { "", "tiff" }) {

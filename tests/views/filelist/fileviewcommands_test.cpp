@@ -411,7 +411,7 @@ private slots:
         bool packed;
         Written turned;
         Consent consent;
-        consent.ask(nullptr);
+        consent.ask(nullptr, QStringList());
         {
             const testing::FullDisk full(100);
             packed = zipFiles(folder + "x.zip", { folder + "a.jpg" });
@@ -524,7 +524,7 @@ private slots:
             "</rdf:RDF></x:xmpmeta>"));
         const TurnOptions options(false);
         Consent consent;
-        consent.ask(nullptr);
+        consent.ask(nullptr, QStringList());
         // One turn for all pictures; or one of its own for the photo, with a film behind it
         const QByteArray apple = testing::readFile(fixture), bits = "pixi" + QByteArray::fromHex("0000000003080808");
         const QByteArray samsung
@@ -570,7 +570,7 @@ private slots:
         const QByteArray raw = testing::readFile(folder + "raw.erf");
         const TurnOptions options(false);
         Consent consent;
-        consent.ask(nullptr);
+        consent.ask(nullptr, QStringList());
         QCOMPARE(turnBySaving(folder + "raw.erf", 90, options, consent), Written::Nothing);
         QCOMPARE(consent.warnings().size(), 1);
         QCOMPARE(testing::readFile(folder + "raw.erf"), raw);
@@ -666,7 +666,7 @@ private slots:
                                         : cropLosslessly(path, c.crop, options, consent);
             };
             change(); // only asks
-            QVERIFY(consent.ask(nullptr));
+            QCOMPARE(consent.ask(nullptr, QStringList(path)), QStringList(path));
             QCOMPARE(change(), Written::Picture);
             QCOMPARE(ZOV::readInfo(path, info), ZOV_OK);
             const XmpMetadata inFile(info.info.metadata), inSidecar(folder + "faces.xmp");
