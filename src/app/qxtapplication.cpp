@@ -1,5 +1,6 @@
 #include "app/qxtapplication.h"
 
+#include "platform/dragging.h"
 #include "platform/focus.h"
 #include "widgets/screenreader.h"
 
@@ -7,6 +8,7 @@ QxtApplication::QxtApplication(int &argc, char **argv)
     : SingleApplication(argc, argv)
 {
     platform::watchKeyboardFocus();
+    platform::watchForLostDrags();
     serveScreenReaders();
 }
 
