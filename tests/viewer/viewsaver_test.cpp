@@ -232,6 +232,28 @@ private slots:
         }
     }
 
+    // By its name the sidecar of the original speaks for the copy, too.
+    void aCopyShowsItsOwnCaptionUpright()
+    {
+        const Blocks beside("<photoshop:City>Oslo</photoshop:City><tiff:Orientation>6</tiff:Orientation>");
+        ViewerFixture f;
+        QVERIFY(writeJpeg(f.path("photo.jpg"), quadrants(64, 32), 6));
+        QVERIFY(writeFile(f.path("photo.xmp"), beside.packet()));
+        QVERIFY(f.open("photo.jpg"));
+        QCOMPARE(f.shownSize(), QSize(32, 64));
+        f.window->edits()->changeMetadata([](ZOV_METADATA_BLOCK **blocks) {
+            return applyXmpFields(
+                blocks, { { "photoshop.City", "Rome" } }, 0, MyThumbSettings::instance()->metadataOptions);
+        });
+        f.user.answers = QStringList{ f.path("photo.png") };
+        f.window->onSaveCopy();
+        ZovFileInfo copy;
+        QVERIFY(ZOV::loadInfo(f.path("photo.png"), copy, true));
+        QCOMPARE(XmpMetadata(copy.info.metadata).value("photoshop.City"), "Rome");
+        QCOMPARE(ZOV::orientationTag(copy.info.metadata), 1);
+        QCOMPARE(readFile(f.path("photo.xmp")), beside.packet());
+    }
+
     void aCaptionFromElsewhereOutlivesTheNextSave()
     {
         MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
