@@ -195,7 +195,7 @@ void ViewFileList::setList(const QString &file, ItemModel *source)
             ownModel->setThumbnailsEnabled(ViewSettings::instance()->scanFiles, scanDelay);
     }
     makeCurrent(file);
-    readAheadDue = true;
+    readAheadDue = ItemSelectionModel::NextFile;
     if (!window->view()->isLoading())
         settleTimer.start();
 }
@@ -227,9 +227,9 @@ void ViewFileList::onPictureSettled()
         return;
     if (!unreadFolder.isEmpty())
         return readFolder(0);
-    if (std::exchange(readAheadDue, false)) {
+    if (const auto step = std::exchange(readAheadDue, std::nullopt)) {
         mergeLateSidecar(window);
-        readAhead(ItemSelectionModel::NextFile);
+        readAhead(*step);
     }
 
     // The scan that brings a file's own rating into the catalog may be a long way off.
