@@ -1,6 +1,7 @@
 #include "app/qxtapplication.h"
 
 #include "platform/focus.h"
+#include "widgets/fieldnames.h"
 #include "widgets/screenreader.h"
 
 QxtApplication::QxtApplication(int &argc, char **argv)
@@ -8,6 +9,7 @@ QxtApplication::QxtApplication(int &argc, char **argv)
 {
     platform::watchKeyboardFocus();
     serveScreenReaders();
+    nameFieldsWhenShown();
 }
 
 #include "moc_qxtapplication.cpp"
