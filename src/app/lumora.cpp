@@ -126,6 +126,8 @@ void Lumora::updateCommands()
 {
     const AppSettings *settings = AppSettings::instance();
     menu->setEnabled("cmd_settings", !(settings->policy & AppOptions::NoSettings));
+    menu->setEnabled(
+        "cmd_onTop", platform::canKeepOnTop(), tr("On this desktop, the menu of the window's title does it."));
     menu->setChecked("cmd_titleBar", !modes->isTitleBarHidden());
     menu->setChecked("cmd_tabsShow", settings->useTabs);
     menu->setChecked("cmd_tabsBottom", settings->tabsOnBottom);

@@ -1,5 +1,6 @@
 #include "app/qxtapplication.h"
 
+#include "platform/dragging.h"
 #include "platform/focus.h"
 #include "widgets/fieldnames.h"
 #include "widgets/screenreader.h"
@@ -8,6 +9,7 @@ QxtApplication::QxtApplication(int &argc, char **argv)
     : SingleApplication(argc, argv)
 {
     platform::watchKeyboardFocus();
+    platform::watchForLostDrags();
     serveScreenReaders();
     nameFieldsWhenShown();
 }

@@ -2,6 +2,7 @@
 
 #include "app/pagetabs.h"
 #include "core/viewsettings.h"
+#include "platform/session.h"
 #include "viewer/abstractviewwindow.h"
 #include "widgets/tabs/mytabbar.h"
 
@@ -29,7 +30,7 @@ public:
         if (type == QEvent::MouseButtonRelease) {
             dragging = false;
         } else if (type == QEvent::MouseButtonPress) {
-            dragging = bar->tabAt(mouse->pos()) < 0;
+            dragging = bar->tabAt(mouse->pos()) < 0 && !platform::moveWithMouse(bar);
             offset = mouse->globalPos() - bar->window()->frameGeometry().topLeft();
         } else if (dragging && mouse->buttons() & Qt::LeftButton) {
             bar->window()->move(mouse->globalPos() - offset);

@@ -15,6 +15,8 @@
 
 #include <deque>
 
+static const int pauseAfterPreview = 100;
+
 // Only these formats give a reduced image in a fraction of the full time.
 static bool hasQuickPreview(const QString &path)
 {
@@ -35,9 +37,10 @@ struct BitmapLoadThread::Request {
         ZovFileInfo info;
     };
 
-    Request(BitmapLoadThread *receiver, const QString &path, const QSize &previewBox)
+    Request(BitmapLoadThread *receiver, const QString &path, const QSize &previewBox, FullImage begin)
         : path(path)
         , previewBox(previewBox)
+        , begin(begin)
         , receiver(receiver)
     {
     }
@@ -51,8 +54,9 @@ struct BitmapLoadThread::Request {
 
     const QString path;
     const QSize previewBox; // empty: no preview
+    const FullImage begin;
     std::atomic<bool> stopRequested{ false };
-    QSemaphore finished;
+    QSemaphore stopped, finished;
 
     QMutex mutex; // for what follows
     BitmapLoadThread *receiver;
@@ -71,6 +75,7 @@ void BitmapLoadThread::Request::dropAnswer()
 void BitmapLoadThread::Request::stop()
 {
     stopRequested = true;
+    stopped.release();
     SharedDecode::wakeWaiters();
 }
 
@@ -86,17 +91,23 @@ void BitmapLoadThread::Request::serve(const std::shared_ptr<Request> &former)
     }
     if (source.isEmpty())
         return deliver(stopRequested ? ZOV_ABORTED : ZOV_CANNOT_OPEN, result, true);
-    const bool wantsPreview = !previewBox.isEmpty() && !SharedDecode::isUnderWay(source);
-    SharedDecode full = SharedDecode::of(source);
+    const bool previewFirst = begin == AfterPreview && !previewBox.isEmpty() && isLargerThan(source, previewBox);
+    const bool mayPreview = !previewBox.isEmpty() && !SharedDecode::isUnderWay(source);
+    SharedDecode full = previewFirst ? SharedDecode() : SharedDecode::of(source);
     if (former)
         former->stop();
-    if (wantsPreview && isLargerThan(source, previewBox)) {
+    if (previewFirst || (mayPreview && isLargerThan(source, previewBox))) {
         platform::trace("BitmapLoadThread: load preview %d %d  (%d)\n", previewBox.width(), previewBox.height(),
             int(stopRequested));
         // When the preview fails, the full load has the last word.
         if (!loadPreview(source, full, result))
             deliver(ZOV_OK, result, false);
         platform::trace("BitmapLoadThread: load full\n");
+    }
+    if (previewFirst) {
+        if (stopped.tryAcquire(1, pauseAfterPreview))
+            return;
+        full = SharedDecode::of(source);
     }
     const int status = full.wait(result.bitmap, result.info, &stopRequested);
     const QString message = full.message();
@@ -146,7 +157,7 @@ BitmapLoadThread::~BitmapLoadThread()
     stop();
 }
 
-void BitmapLoadThread::load(const QString &path, int previewWidth, int previewHeight)
+void BitmapLoadThread::load(const QString &path, int previewWidth, int previewHeight, FullImage full)
 {
     const bool media = FileTypeManager::instance()->is(path, FileTypeManager::VideoOrAudio);
     const bool wantsPreview = previewWidth > 0 && hasQuickPreview(path);
@@ -156,7 +167,8 @@ void BitmapLoadThread::load(const QString &path, int previewWidth, int previewHe
     else
         stop();
 
-    request = std::make_shared<Request>(this, path, wantsPreview ? QSize(previewWidth, previewHeight) : QSize());
+    const QSize previewBox = wantsPreview ? QSize(previewWidth, previewHeight) : QSize();
+    request = std::make_shared<Request>(this, path, previewBox, full);
     if (media) {
         request->failed = true;
         request->finished.release();
@@ -202,6 +214,11 @@ void BitmapLoadThread::takeBitmap(Bitmap &bitmap, ZovFileInfo &info)
     }
     bitmap = result.bitmap;
     info = std::move(result.info);
+}
+
+QString BitmapLoadThread::filename() const
+{
+    return request ? request->path : QString();
 }
 
 QString BitmapLoadThread::readyFilename() const

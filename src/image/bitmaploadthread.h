@@ -20,14 +20,18 @@ public:
     explicit BitmapLoadThread(QObject *parent = nullptr);
     ~BitmapLoadThread() override;
 
+    // When the full image is begun. AfterPreview spares the work on it if stop() follows soon.
+    enum FullImage { AtOnce, AfterPreview };
     // A preview width of 0 or less means no preview. Video and audio are refused at once.
-    void load(const QString &filename, int previewWidth, int previewHeight);
+    void load(const QString &filename, int previewWidth, int previewHeight, FullImage full = AtOnce);
     // Drops the answer. The reading ends when it can.
     void stop();
     // Shown like other long work. False when the user has given up, or nothing is under way.
     bool waitIdle();
     // The oldest result not yet taken: call it once for every successful loaded().
     void takeBitmap(Bitmap &bitmap, ZovFileInfo &info);
+    // Of the current request
+    QString filename() const;
     // Empty unless an answer to the current request waits; tells old signals from new ones.
     QString readyFilename() const;
     // What the answer was read from, if that was an archive's entry. Its further pages are there.

@@ -33,12 +33,12 @@ public:
     void makeRoom();
     // Reads the file ahead, unless it is cached.
     void start(const QString &filename);
+    void stopReading();
 
 private:
     struct ReadAhead;
 
     int indexOf(const QString &filename) const;
-    void stopReading();
     void onRead(const std::shared_ptr<ReadAhead> &reading);
     void traceEntries(const char *prefix) const;
 

@@ -17,6 +17,11 @@ void bringToForeground(QWidget *window);
 // Of any program; see topLevelWindows().
 void activateWindow(quint64 window);
 
+// Some desktops leave it to the user alone which windows lie on top, and where.
+bool canKeepOnTop();
+// For a press on a window without a title bar: true when the desktop moves it along with the mouse.
+bool moveWithMouse(QWidget *window);
+
 // The style in force at the start. Call it once before setting another.
 QString nativeStyleName();
 

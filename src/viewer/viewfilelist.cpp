@@ -195,7 +195,7 @@ void ViewFileList::setList(const QString &file, ItemModel *source)
             ownModel->setThumbnailsEnabled(ViewSettings::instance()->scanFiles, scanDelay);
     }
     makeCurrent(file);
-    readAheadDue = true;
+    readAheadDue = ItemSelectionModel::NextFile;
     if (!window->view()->isLoading())
         settleTimer.start();
 }
@@ -227,9 +227,9 @@ void ViewFileList::onPictureSettled()
         return;
     if (!unreadFolder.isEmpty())
         return readFolder(0);
-    if (std::exchange(readAheadDue, false)) {
+    if (const auto step = std::exchange(readAheadDue, std::nullopt)) {
         mergeLateSidecar(window);
-        readAhead(ItemSelectionModel::NextFile);
+        readAhead(*step);
     }
 
     // The scan that brings a file's own rating into the catalog may be a long way off.
@@ -322,7 +322,14 @@ void ViewFileList::adoptFile(const QString &file)
     window->view()->setFileName(file);
     shownVersion.note(file);
     cache->remove(file);
-    if (isShared() || (ownModel && ownModel->findRow(file) >= 0))
+    // Chosen or found files stay the list that the user works on; the new one is among them.
+    const bool isSelection
+        = ownModel && unreadFolder.isEmpty() && ownModel->mode() == ItemModel::FileListMode && shownIndex.isValid();
+    if (isSelection && ownModel->findRow(file) < 0) {
+        const QScopedValueRollback<bool> guard(movingCurrent, true);
+        ownModel->addFiles({ file }, shownIndex.row());
+    }
+    if (isSelection || isShared() || (ownModel && ownModel->findRow(file) >= 0))
         makeCurrent(file);
     else
         setList(file, nullptr);

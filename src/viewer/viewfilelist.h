@@ -115,7 +115,7 @@ private:
     QString unreadFolder;                            // until it is read, the list holds the shown file alone
     std::unique_ptr<QObject> folderReading;          // the listing comes to it; without it, nobody hears of it
     std::optional<ItemSelectionModel::Step> stepDue; // asked for before the list was there
-    bool readAheadDue = false;
+    std::optional<ItemSelectionModel::Step> readAheadDue; // once the picture has settled
     bool paintedOnce = false;
     bool movingCurrent = false;
     bool removing = false;

@@ -123,8 +123,16 @@ bool ViewFileList::goTo(Step step)
     } else if (const ItemData *current = selectionModel->currentItem()) {
         show(current);
     }
-    if (!delayTimer.isActive())
+    if (delayTimer.isActive())
+        return true;
+    readAheadDue.reset();
+    if (window->view()->isLeafing()) {
+        // Most of what would be read ahead now is passed by before it is there.
+        readAheadDue = step;
+        cache->stopReading();
+    } else {
         readAhead(step);
+    }
     return true;
 }
 

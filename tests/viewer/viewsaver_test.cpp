@@ -232,6 +232,28 @@ private slots:
         }
     }
 
+    // By its name the sidecar of the original speaks for the copy, too.
+    void aCopyShowsItsOwnCaptionUpright()
+    {
+        const Blocks beside("<photoshop:City>Oslo</photoshop:City><tiff:Orientation>6</tiff:Orientation>");
+        ViewerFixture f;
+        QVERIFY(writeJpeg(f.path("photo.jpg"), quadrants(64, 32), 6));
+        QVERIFY(writeFile(f.path("photo.xmp"), beside.packet()));
+        QVERIFY(f.open("photo.jpg"));
+        QCOMPARE(f.shownSize(), QSize(32, 64));
+        f.window->edits()->changeMetadata([](ZOV_METADATA_BLOCK **blocks) {
+            return applyXmpFields(
+                blocks, { { "photoshop.City", "Rome" } }, 0, MyThumbSettings::instance()->metadataOptions);
+        });
+        f.user.answers = QStringList{ f.path("photo.png") };
+        f.window->onSaveCopy();
+        ZovFileInfo copy;
+        QVERIFY(ZOV::loadInfo(f.path("photo.png"), copy, true));
+        QCOMPARE(XmpMetadata(copy.info.metadata).value("photoshop.City"), "Rome");
+        QCOMPARE(ZOV::orientationTag(copy.info.metadata), 1);
+        QCOMPARE(readFile(f.path("photo.xmp")), beside.packet());
+    }
+
     void aCaptionFromElsewhereOutlivesTheNextSave()
     {
         MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
@@ -276,6 +298,23 @@ private slots:
         QCOMPARE(f.sizeOnDisk("a.png"), QSize(40, 20));
     }
 
+    void saveAsStaysAmongTheChosenFiles()
+    {
+        ViewerFixture f;
+        FileViewSettings view;
+        ItemModel chosen(nullptr, &view);
+        chosen.setFileList({ f.path("a.png"), f.path("c.png") }, QString());
+        QVERIFY(f.window->open(f.path("a.png"), &chosen));
+        f.window->onNegative();
+        f.user.answers = QStringList{ f.path("z.png") };
+        f.window->onSaveAs();
+        QCOMPARE(f.window->title(), "z.png");
+        QCOMPARE(f.window->files()->fileCount(), 3);
+        QCOMPARE(f.window->files()->currentIndex(), 1);
+        f.window->onFileNext();
+        QCOMPARE(f.window->title(), "c.png");
+    }
+
     void transparencyDecidesTheOfferedFormat()
     {
         ViewerFixture f;
@@ -286,6 +325,17 @@ private slots:
         f.window->onSaveCopy();
         f.window->onSaveCopy();
         QVERIFY(QFile::exists(f.path("mark.ico")) && QFile::exists(f.path("logo.png")));
+    }
+
+    void aCaptureIsOfferedAsPng()
+    {
+        ViewerFixture f;
+        QVERIFY(f.window->openBitmap("Screenshot", Bitmap::fromImage(quadrants(8, 8))));
+        ViewSettings::instance()->saveFolder = f.folder.path() + '/';
+        f.user.answers = QStringList{ f.path("shot") };
+        QVERIFY(f.window->save());
+        QVERIFY(QFile::exists(f.path("shot.png")));
+        QVERIFY(!f.user.seen.contains("Save a copy"));
     }
 
     void saveAllWritesInPlace()

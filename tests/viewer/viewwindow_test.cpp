@@ -80,6 +80,29 @@ private slots:
         }
     }
 
+    void aHeldKeyShowsPicturesOnTheWay()
+    {
+        ViewerFixture f;
+        QVERIFY(writeJpeg(f.path("d1.jpg"), noise(2400, 1600)));
+        for (int i = 2; i < 30; ++i)
+            QVERIFY(QFile::link(f.path("d1.jpg"), f.path(QString("d%1.jpg").arg(i))));
+        QVERIFY(f.open("d1.jpg"));
+        ViewSettings::instance()->loop = true;
+        QSet<QString> seen;
+        QTimer key;
+        connect(&key, &QTimer::timeout, [&] {
+            f.window->onFileNext();
+            seen.insert(f.window->bitmapView()->fileName());
+        });
+        key.start(15);
+        QTRY_VERIFY_WITH_TIMEOUT(seen.size() >= 5, 60000);
+        key.stop();
+        const QString last = f.window->currentFilename();
+        QTRY_VERIFY(!f.window->view()->isLoading());
+        QCOMPARE(f.window->bitmapView()->fileName(), last);
+        QCOMPARE(f.window->currentFilename(), last);
+    }
+
     void theWayBackShowsTheFileNotTheDroppedEdit()
     {
         ViewerFixture f;

@@ -10,9 +10,10 @@
 
 using platform::XmpNode;
 using platform::XmpPacket;
+using xmp::noteName;
 using xmp::Property;
 
-static const char noteName[] = "lastWritten", keywordTopic[] = "keywords", faceTopic[] = "faces";
+static const char keywordTopic[] = "keywords", faceTopic[] = "faces";
 
 namespace {
 

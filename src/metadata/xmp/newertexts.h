@@ -9,6 +9,8 @@
 
 namespace xmp {
 
+inline constexpr char noteName[] = "lastWritten";
+
 // Stars, label, keywords, the names of faces and each text, but nothing that repeats EXIF data. With `onlyChanged` the
 // sidecar hasn't been asked what is newer, so only what it says anew is noted anew.
 void noteTexts(

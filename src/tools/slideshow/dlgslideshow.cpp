@@ -4,6 +4,7 @@
 #include "core/filetypemanager.h"
 #include "core/pathparts.h"
 #include "core/settingshelper.h"
+#include "platform/session.h"
 #include "tools/actions/positions.h"
 #include "tools/slideshow/dlgtransitioneffects.h"
 #include "tools/slideshow/slideshow.h"
@@ -21,6 +22,7 @@ DlgSlideshow::DlgSlideshow(QWidget *parent)
     , ui(std::make_unique<Ui::DlgSlideshow>())
 {
     ui->setupUi(this);
+    ui->cbOnTop->setEnabled(platform::canKeepOnTop());
     ui->teInfo->setPresetsVisible(false);
     ui->teInfo->setFileIndexEnabled(true);
     ui->cpTextColor->alpha = ui->cpTextBackColor->alpha = true;

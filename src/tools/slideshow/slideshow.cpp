@@ -2,6 +2,7 @@
 
 #include "core/filetypemanager.h"
 #include "core/viewsettings.h"
+#include "platform/session.h"
 #include "tools/slideshow/pixmapitem.h"
 #include "tools/slideshow/soundtrack.h"
 #include "tools/slideshow/transitions.h"
@@ -381,7 +382,7 @@ bool Slideshow::eventFilter(QObject *watched, QEvent *event)
 {
     const bool isMouse = watched == view->viewport();
     if (isMouse && event->type() == QEvent::MouseButtonPress) {
-        dragging = true;
+        dragging = !options.fullScreen && !options.titleBar && !platform::moveWithMouse(this);
         dragOrigin = QCursor::pos();
     } else if (isMouse && event->type() == QEvent::MouseButtonRelease) {
         dragging = false;
@@ -399,8 +400,6 @@ bool Slideshow::eventFilter(QObject *watched, QEvent *event)
 
 void Slideshow::dragWindow()
 {
-    if (options.fullScreen || options.titleBar)
-        return;
     const QPoint place = QCursor::pos();
     move(pos() + place - std::exchange(dragOrigin, place));
 }

@@ -27,6 +27,11 @@ enum Channel { UseAlpha = 0, IgnoreAlpha = 1, Red = 2, Green = 3, Blue = 4, Alph
 // Smaller images are on the screen before anybody could press another key.
 static const qint64 mostPixelsLoadedAtOnce = 1000 * 1000;
 
+// Longer than between the steps of a held key, shorter than between two presses.
+static const int restAfterStep = 120;
+// So long a step waits for the picture before it. It doubles until the user rests: all pictures may take their time.
+static const int firstPatience = 1000;
+
 static bool takesLongToLoad(const QString &file)
 {
     const uint kind = FileTypeManager::instance()->typeOf(file);
@@ -36,6 +41,11 @@ static bool takesLongToLoad(const QString &file)
         return false;
     const QSize size = ZOV::probeImageSize(file);
     return size.isValid() && qint64(size.width()) * size.height() > mostPixelsLoadedAtOnce;
+}
+
+static bool isMedia(const QString &file)
+{
+    return FileTypeManager::instance()->is(file, FileTypeManager::VideoOrAudio);
 }
 
 static bool isIconFormatIndex(int formatIndex)
@@ -65,6 +75,14 @@ MyView::MyView(QWidget *parent)
     connect(imagePage, &MyBitmapWidget::downKeyPressed, this, &MyView::downKeyPressed);
     connect(view, &MyBitmapView::imageLoaded, this, [this] { maybeUndeveloped = true; });
     connect(loadThread, &BitmapLoadThread::loaded, this, &MyView::onLoaded);
+    restTimer.setSingleShot(true);
+    connect(&restTimer, &QTimer::timeout, this, [this] {
+        // While this thread was busy, more steps may have come: a timer of 0 lets them have their turn.
+        if (restTimer.interval() > 0)
+            restTimer.start(0);
+        else
+            onRest();
+    });
 }
 
 MyView::~MyView()
@@ -88,6 +106,7 @@ bool MyView::set(const QString &requested, bool useThread, bool force, bool keep
     const QString file = requested; // it may be a name that is about to be cleared
     if (!force && file == fileName())
         return false;
+    noteStep();
     if (!keepSelection)
         pendingSelection = QRect();
     else if (!isLoading())
@@ -97,7 +116,7 @@ bool MyView::set(const QString &requested, bool useThread, bool force, bool keep
     if (hasExtension(file, { "lmf" }) && openFrameSidecar(file))
         return true;
     const auto inBackground = [file] { return takesLongToLoad(file); };
-    if (!useThread
+    if (!useThread && !(leafing && isMedia(file))
         && (ArchivedFile::fromPath(file) || !(previewAllowed && askDiskBriefly(inBackground).value_or(true))))
         return change(file);
     loadInBackground(file, useThread);
@@ -106,20 +125,76 @@ bool MyView::set(const QString &requested, bool useThread, bool force, bool keep
 
 void MyView::loadInBackground(const QString &file, bool limitPreviewToWidget)
 {
-    platform::trace("MyView::set LOAD FULL %s \n", qPrintable(file));
-    QSize box = ViewSettings::instance()->prevSize;
-    if (limitPreviewToWidget && (width() < box.width() || height() < box.height()))
-        box = size();
     pauseMedia();
     pendingFile = file;
-    loadThread->load(file, box.width(), box.height());
+    smallPreview = limitPreviewToWidget;
+    // Steps come faster than pictures. If each ended the decode under way, there would be none to see.
+    if (leafing && sinceLoad.isValid()) {
+        if (sinceLoad.elapsed() < patience)
+            return;
+        patience *= 2;
+    }
+    startLoading();
+}
+
+void MyView::startLoading()
+{
+    // A player takes its time to open, and has nothing to show in passing.
+    if (restTimer.isActive() && leafing && isMedia(pendingFile))
+        return;
+    platform::trace("MyView::set LOAD FULL %s \n", qPrintable(pendingFile));
+    QSize box = ViewSettings::instance()->prevSize;
+    if (smallPreview && (width() < box.width() || height() < box.height()))
+        box = size();
+    // What there is only a moment for needn't have all the screen's pixels, but shall be recognised.
+    if (leafing && box.isValid())
+        box = size() * devicePixelRatioF() / 2;
+    sinceLoad.start();
+    loadThread->load(
+        pendingFile, box.width(), box.height(), leafing ? BitmapLoadThread::AfterPreview : BitmapLoadThread::AtOnce);
+}
+
+void MyView::noteStep()
+{
+    leafing = restTimer.isActive();
+    if (!leafing)
+        patience = firstPatience;
+    restTimer.start(restAfterStep);
+}
+
+void MyView::onRest()
+{
+    restTimer.stop();
+    if (isLoading() && loadThread->filename() != pendingFile)
+        startLoading();
+    leafing = false;
 }
 
 void MyView::onLoaded(const QString &filename)
 {
     platform::trace("## MyView::onLoaded <%s> <%s>\n", qPrintable(filename), qPrintable(pendingFile));
+    if (loadThread->readyFilename() != filename)
+        return;
+    sinceLoad.invalidate();
     if (filename == pendingFile)
         takeResult(false);
+    else if (isLoading())
+        showPassing();
+}
+
+// The user has left this file behind already. Whoever wants to know what is shown hears of the pending one alone.
+void MyView::showPassing()
+{
+    const QString file = loadThread->filename();
+    const auto entry = loadThread->extractedEntry();
+    Bitmap bitmap;
+    ZovFileInfo info;
+    loadThread->takeBitmap(bitmap, info);
+    startLoading();
+    if (bitmap.isNull() || !isLoading()) // a film is there at once
+        return;
+    extracted = entry;
+    putOnPage(file, extracted ? extracted->path : file, bitmap, info);
 }
 
 // The result itself says what it is: the signal may belong to an older request for the same file.
@@ -150,6 +225,7 @@ void MyView::takeResult(bool newestOnly)
 void MyView::stopLoading()
 {
     loadThread->stop();
+    sinceLoad.invalidate();
     pendingFile.clear();
 }
 
@@ -157,6 +233,7 @@ void MyView::waitLoading()
 {
     if (!isLoading())
         return;
+    onRest();
     const QPointer<MyView> alive = this;
     const bool read = loadThread->waitIdle();
     if (!alive)
@@ -260,7 +337,7 @@ bool MyView::change(const QString &file, bool refusedByReaders)
         DlgMessage::ask(this, QString(), ghostscriptMissingText(), DlgMessage::GhostscriptMissing, DlgMessage::Notice);
         return false;
     }
-    if (FileTypeManager::instance()->is(file, FileTypeManager::VideoOrAudio)) {
+    if (isMedia(file)) {
         openMedia(file, source, 0);
         return true;
     }
@@ -306,13 +383,14 @@ bool MyView::loadSingleIcon(const QString &file)
 
 bool MyView::setBitmap(const QString &file, const Bitmap &bitmap, const ZovFileInfo &info, bool keepSelection)
 {
+    noteStep();
     pendingSelection = keepSelection ? view->selectionRect() : QRect();
     stopLoading();
     // Copies: all three may be the view's own.
     return showBitmap(QString(file), QString(file), Bitmap(bitmap), ZovFileInfo(info));
 }
 
-bool MyView::showBitmap(const QString &file, const QString &source, const Bitmap &bitmap, const ZovFileInfo &info)
+bool MyView::putOnPage(const QString &file, const QString &source, const Bitmap &bitmap, const ZovFileInfo &info)
 {
     // What the user has done to the preview holds for the full image.
     const bool followsPreview = view->isReduced() && currentFile == file;
@@ -323,10 +401,8 @@ bool MyView::showBitmap(const QString &file, const QString &source, const Bitmap
     clearPages();
     iconSheetShown = false;
     setCurrentWidget(imagePage);
-    if (bitmap.isNull()) {
-        emit loaded(file, false);
+    if (bitmap.isNull())
         return false;
-    }
 
     currentFile = file;
     maybeUndeveloped = true;
@@ -334,9 +410,17 @@ bool MyView::showBitmap(const QString &file, const QString &source, const Bitmap
         view->setFit(fit);
     view->setBitmap(source, bitmap, info);
     showImagePage();
-    const bool wantsSheet = ViewSettings::instance()->iconSnapshot && isIconFormat();
-    const bool shown = !wantsSheet || showIconSheet(source, info);
-    restoreSelection();
+    return true;
+}
+
+bool MyView::showBitmap(const QString &file, const QString &source, const Bitmap &bitmap, const ZovFileInfo &info)
+{
+    bool shown = putOnPage(file, source, bitmap, info);
+    if (shown) {
+        const bool wantsSheet = ViewSettings::instance()->iconSnapshot && isIconFormat();
+        shown = !wantsSheet || showIconSheet(source, info);
+        restoreSelection();
+    }
     emit loaded(file, shown);
     return shown;
 }

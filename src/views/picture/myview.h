@@ -4,7 +4,9 @@
 // GUI thread.
 #pragma once
 
+#include <QElapsedTimer>
 #include <QStackedWidget>
+#include <QTimer>
 
 #include <memory>
 
@@ -45,6 +47,8 @@ public:
 
     // Until then the view holds a reduced preview, or still the picture before.
     bool isLoading() const { return !pendingFile.isEmpty(); }
+    // A key is held, or the wheel turned. The pictures that there is time for are shown on the way.
+    bool isLeafing() const { return leafing; }
     void stopLoading();
     // Blocks until the load has ended, and shows its result.
     void waitLoading();
@@ -130,12 +134,17 @@ protected:
 private:
     // myview.cpp
     void loadInBackground(const QString &file, bool limitPreviewToWidget);
+    void noteStep();
+    void onRest();
+    void startLoading();
     void onLoaded(const QString &filename);
     void takeResult(bool newestOnly);
+    void showPassing();
     bool change(const QString &file, bool refusedByReaders = false);
     bool loadImage(const QString &file);
     bool loadSingleIcon(const QString &file);
     bool showBitmap(const QString &file, const QString &source, const Bitmap &bitmap, const ZovFileInfo &info);
+    bool putOnPage(const QString &file, const QString &source, const Bitmap &bitmap, const ZovFileInfo &info);
     bool showIconSheet(const QString &file, const ZovFileInfo &info);
     void showImagePage();
     void restoreSelection();
@@ -160,6 +169,11 @@ private:
     QString currentFile;
     std::shared_ptr<ExtractedEntry> extracted; // while it is shown
     QString pendingFile;
+    QElapsedTimer sinceLoad; // until something of the file can be seen that the thread loads
+    QTimer restTimer;
+    int patience = 0; // for the picture under way, in milliseconds
+    bool leafing = false;
+    bool smallPreview = false; // no larger than the widget
     QString failure;
     QRect pendingSelection; // to put back on the next image
     int fit = 1;

@@ -99,7 +99,18 @@ class NewerTextsTest : public ModelTestBase {
         return last;
     }
 
+    void addFaceElsewhere(const QString &name, double place) const
+    {
+        EditedMetadata metadata = readEmbeddedMetadata(photo());
+        XmpMetadata xmp(metadata.blocks);
+        xmp.changeFaces({ { {}, { 0, { place, 0.2, 0.1, 0.1 }, name } } }, { 16, 16 });
+        QVERIFY(xmp.save(&metadata.blocks));
+        QCOMPARE(writeXmpToFile(photo(), metadata.blockData(ZOV_BLOCK_XMP)), 0);
+    }
+
 private slots:
+    void init() { reset(); }
+
     // H, h: the text or another one is set here; P, p: in the photo; S, s: in the sidecar.
     void whatWasSetLastIsShown()
     {
@@ -127,6 +138,59 @@ private slots:
         }
         QVERIFY2(spoiled.isEmpty(), qPrintable(spoiled.join('\n')));
         QVERIFY2(wrong < wrongBefore * 2 / 3, qPrintable(QString("%1 of %2").arg(wrong).arg(wrongBefore)));
+    }
+
+    // Here "X" is taken away and "Here" added, which the photo doesn't know.
+    void listsKeepWhatEitherSideHasAdded()
+    {
+        const std::pair<const char *, const char *> cases[] = { { "Own,X", "Own, Here" }, { "", "Own, Here" },
+            { "Own,X,New", "Own, Here, New" }, { "X,New", "Here, New" } };
+        for (const auto &[inPhoto, wanted] : cases) {
+            reset();
+            options().updateSidecar = true;
+            makePicture("a.jpg", 16, 16);
+            setElsewhere(photo(), { { "dc.subject", QStringList{ "Own", "X" } } });
+            setHere({ { addedKeywordsKey, "Here" }, { removedKeywordsKey, "X" } });
+            setElsewhere(photo(), { { "dc.subject", QString(inPhoto).split(',', Qt::SkipEmptyParts) } });
+            QCOMPARE(shown("dc.subject"), wanted);
+            // Also once the sidecar has been written again
+            setHere({ { "xmp.Rating", 3 } });
+            QCOMPARE(XmpMetadata(sidecar()).value("dc.subject"), wanted);
+        }
+
+        addFaceElsewhere("Ann", 0.1);
+        QVERIFY(writeRegions(
+                    photo(),
+                    [](XmpMetadata &xmp) {
+                        xmp.changeFaces({ { {}, { 0, { 0.4, 0.2, 0.1, 0.1 }, "Bob" } } }, { 16, 16 });
+                    },
+                    options())
+            != Written::Failed);
+        addFaceElsewhere("Cid", 0.7);
+        QStringList names;
+        for (const FaceRegion &face : XmpMetadata(readMetadata(photo()).blocks).regions())
+            names.append(face.name);
+        names.sort();
+        QCOMPARE(names, QStringList({ "Ann", "Bob", "Cid" }));
+    }
+
+    // The raw file and its JPEG may share the sidecar, and a renamed one may speak for another photo.
+    void aNoteSpeaksForItsPhotoAlone()
+    {
+        makePicture("a.jpg", 16, 16);
+        options().updateSidecar = true;
+        setHere({ { "dc.title", "First" } });
+        QVERIFY(testing::readFile(sidecar()).contains("lastWritten>jpg "));
+        makePicture("a.png", 16, 16);
+        QVERIFY(QFile::remove(photo()));
+        EditedMetadata metadata;
+        XmpMetadata xmp(metadata.blocks);
+        xmp.setValue("dc.title", "Own");
+        QVERIFY(xmp.save(&metadata.blocks));
+        QCOMPARE(writeXmpToFile(folder + "a.png", metadata.blockData(ZOV_BLOCK_XMP)), 0);
+        const EditedMetadata read = readMetadata(folder + "a.png");
+        QCOMPARE(XmpMetadata(read.blocks).value("dc.title"), "First");
+        QVERIFY(!read.blockData(ZOV_BLOCK_XMP).contains("lastWritten"));
     }
 };
 

@@ -9,6 +9,7 @@
 #include <QSettings>
 #include <QStyle>
 #include <QWidget>
+#include <QWindow>
 #include <QX11Info>
 
 #include <functional>
@@ -104,6 +105,17 @@ void platform::bringToForeground(QWidget *window)
     takeToken();
     window->raise();
     window->activateWindow();
+}
+
+bool platform::canKeepOnTop()
+{
+    return QX11Info::isPlatformX11();
+}
+
+bool platform::moveWithMouse(QWidget *window)
+{
+    QWindow *handle = window->window()->windowHandle();
+    return !QX11Info::isPlatformX11() && handle && handle->startSystemMove();
 }
 
 QString platform::nativeStyleName()

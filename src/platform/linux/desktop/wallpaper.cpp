@@ -135,5 +135,8 @@ bool platform::setWallpaper(const QString &picture)
         return setInPlasma(picture);
     if (desktop.contains("xfce"))
         return setInXfce(picture);
-    return setOnRootWindow(picture);
+    if (!qEnvironmentVariableIsEmpty("SWAYSOCK"))
+        return runProgram("swaymsg", { "output", "*", "background", '"' + picture + '"', "fill" }, patience) == 0;
+    // Nobody sees the X server's root window on a Wayland desktop.
+    return qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY") && setOnRootWindow(picture);
 }

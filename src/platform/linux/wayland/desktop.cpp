@@ -63,7 +63,11 @@ qreal WaylandDesktop::pixelRatioOf(const QScreen *screen) const
     const QSize pixels = screenPixels.value(known->outputId()), size = known->geometry().size();
     if (pixels.isEmpty() || size.isEmpty())
         return known->scale();
-    // Desktops count scales in these steps. The longer sides, as the screen may stand upright.
+    // The longer sides, as the screen may stand upright.
+    const int length = qMax(size.width(), size.height());
+    const qreal exact = qreal(qMax(pixels.width(), pixels.height())) / length;
+    // The screen's size is a whole number, but most desktops count scales in these steps.
     constexpr qreal steps = 120;
-    return qRound(steps * qMax(pixels.width(), pixels.height()) / qMax(size.width(), size.height())) / steps;
+    const qreal step = qRound(exact * steps) / steps;
+    return qAbs(exact * length / step - length) < 1 ? step : exact;
 }

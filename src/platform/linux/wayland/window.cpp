@@ -2,9 +2,10 @@
 
 #include "platform/linux/wayland/desktop.h"
 
-#include <QGuiApplication>
+#include <QApplication>
 #include <QPointer>
 #include <QScreen>
+#include <QWidget>
 
 #include <QtWaylandClient/private/qwaylandabstractdecoration_p.h>
 #include <QtWaylandClient/private/qwaylanddisplay_p.h>
@@ -79,6 +80,12 @@ void WaylandWindow::onScreenChanged()
         return;
     if (decoration())
         decoration()->update();
+    // Otherwise only what changes next would be painted with the new number of pixels.
+    const QWidgetList widgets = QApplication::allWidgets();
+    for (QWidget *widget : widgets) {
+        if (widget->window()->windowHandle() == window())
+            widget->update();
+    }
     if (isExposed())
         QWindowSystemInterface::handleExposeEvent(window(), QRect(QPoint(), geometry().size()));
 }

@@ -9,6 +9,7 @@
 #include "metadata/sidecarfile.h"
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/sidecars.h"
+#include "metadata/xmp/newertexts.h"
 #include "metadata/xmp/xmppackets.h"
 #include "platform/filecopy.h"
 
@@ -24,6 +25,10 @@ static bool joinSidecars(EditedMetadata &given, const EditedMetadata &present, c
 {
     if (given.blockData(ZOV_BLOCK_XMP) == present.blockData(ZOV_BLOCK_XMP))
         return true;
+    // What it remembers of its own photo.
+    const QByteArray texts = packetWithoutOwner(given.blockData(ZOV_BLOCK_XMP));
+    if (!texts.isEmpty())
+        zovSetMetadataBlock(&given.blocks, ZOV_BLOCK_XMP, texts.constData(), size_t(texts.size()));
     forgetOtherDevelopment(given.blocks, present.blocks);
     XmpMetadata joined(given.blocks);
     const XmpMetadata own(present.blocks);
@@ -59,7 +64,7 @@ static bool giveSidecar(const QString &path, const QString &copy)
     const QString newName = CompanionFinder().ownsBaseName(target.folder, target.fileName())
         ? companionNameFor(fileNameOfPath(from.path), name, target.fileName())
         : target.fileName() + ".xmp";
-    if (!isSidecarOfAnother(from.packet, target.fileName(), true))
+    if (!isSidecarOfAnother(from.packet, target.fileName(), true) && !from.packet.contains(xmp::noteName))
         return platform::copyFile(from.path, target.folder + newName, platform::WriteAs::newFile());
     return !QFileInfo::exists(target.folder + newName)
         && writeXmpSidecar(target.folder + newName, packetWithoutOwner(from.packet));
