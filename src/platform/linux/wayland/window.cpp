@@ -127,6 +127,12 @@ void WaylandWindow::setVisible(bool visible)
         requestActivateWindow();
 }
 
+void WaylandWindow::setWindowState(Qt::WindowStates states)
+{
+    wasMinimized = states & Qt::WindowMinimized;
+    QWaylandShmWindow::setWindowState(states);
+}
+
 void WaylandWindow::activate(const QByteArray &token)
 {
     if (wlSurface())
@@ -135,6 +141,11 @@ void WaylandWindow::activate(const QByteArray &token)
 
 void WaylandWindow::requestActivateWindow()
 {
+    // Only a new window comes back by itself.
+    if (std::exchange(wasMinimized, false) && !isActive()) {
+        setVisible(false);
+        setVisible(true);
+    }
     if (!desktop.activation)
         return;
     const QByteArray given = qgetenv(tokenVariable);
