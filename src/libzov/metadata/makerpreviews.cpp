@@ -7,7 +7,7 @@
 // From the second byte of the start mark, since one maker writes another first one. 0 for other data.
 static size_t jpegLength(const uint8_t *data, size_t size)
 {
-    constexpr int restart = 0xD0, start = 0xD8, end = 0xD9, scan = 0xDA, firstWithLength = 0xC0;
+    constexpr int restart = 0xD0, end = 0xD9, scan = 0xDA, firstWithLength = 0xC0;
     bool inScans = false;
     size_t at = 1;
     while (at + 2 <= size) {

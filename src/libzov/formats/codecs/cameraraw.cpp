@@ -161,7 +161,7 @@ RawFile::RawFile(const RawLibrary &rawLibrary, ZOV_LOAD_CONTEXT *context)
         [](void *load, LibRaw_progress, int, int) { return zovLoadProgress(static_cast<ZOV_LOAD_CONTEXT *>(load), 0); },
         ctx);
     library.libraw_set_dataerror_handler(
-        raw.get(), [](void *flag, const char *, int) { *static_cast<bool *>(flag) = true; }, &damaged);
+        raw.get(), [](void *flag, const char *, auto) { *static_cast<bool *>(flag) = true; }, &damaged);
 
     const ZOV_LOAD_PARAMS &options = ctx->params;
     libraw_output_params_t &params = raw->params;
