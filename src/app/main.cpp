@@ -63,7 +63,6 @@ int main(int argc, char **argv)
     platform::ProcessEnd processEnd;
     QCoreApplication::setOrganizationName(product::maker);
     QCoreApplication::setApplicationName(product::name);
-    QGuiApplication::setDesktopFileName(product::maker);
     if (isDpiScalingEnabled(argc, argv))
         enableDpiScaling();
     QxtApplication application(argc, argv);

@@ -7,9 +7,11 @@
 #include "browser/browserwindow.h"
 #include "core/appsettings.h"
 #include "core/filetypemanager.h"
+#include "core/pathparts.h"
 #include "core/viewsettings.h"
 #include "disk/archive/archivereader.h"
 #include "items/model/itemmodel.h"
+#include "items/model/itemselectionmodel.h"
 #include "platform/trace.h"
 #include "platform/volumes.h"
 #include "tools/convert/window/dlgconvert.h"
@@ -181,6 +183,8 @@ void PageManager::openInViewer(
     } else {
         viewer = addViewer();
     }
+    const bool isListed = browserPage && browserPage->thumbView()->model()->findRow(file) >= 0;
+    viewer->openedFrom = isListed ? browserPage->currentFilename() : QString();
     auto *source = const_cast<ItemModel *>(model);
     const bool opened
         = image.isNull() ? viewer->open(file, source) : viewer->openLoaded(file, image, imageInfo, source);
@@ -351,12 +355,16 @@ void PageManager::closeSoon(AbstractWindow *page)
     afterDialogsAndMenus(this, [this, page = QPointer<AbstractWindow>(page)] { closePage(page); });
 }
 
-QString PageManager::fileToReturnTo(const AbstractWindow *page) const
+// Only while it still is where the user came from, or in the file's folder: elsewhere, he has selected other files
+// since.
+bool PageManager::browserFollows(const AbstractWindow *page) const
 {
-    const bool follows = AppSettings::instance()->sync && page == tabs->currentWidget()
-        && qobject_cast<const AbstractViewWindow *>(page) && browserPage
-        && browserPage->modelMode() == ItemModel::FolderMode;
-    return follows && QFileInfo(page->currentFilename()).isAbsolute() ? page->currentFilename() : QString();
+    const auto *viewer = qobject_cast<const BaseViewWindow *>(page);
+    const QString place = browserPage ? browserPage->currentFilename() : QString();
+    if (!AppSettings::instance()->sync || !viewer || page != tabs->currentWidget() || place.isEmpty())
+        return false;
+    const QString file = viewer->currentFilename();
+    return QDir::isAbsolutePath(file) && (place == viewer->openedFrom || place == folderOfPath(file));
 }
 
 void PageManager::closePage(AbstractWindow *page)
@@ -368,7 +376,8 @@ void PageManager::closePage(AbstractWindow *page)
     if (tabs->indexOf(page) < 0 || (viewer && tabs->count() == 1 && viewer->isEmpty() && !settings->lastTab))
         return;
 
-    const QString returnTo = fileToReturnTo(page);
+    const bool returns = browserFollows(page);
+    const QString lastShown = page->currentFilename();
     const bool isBrowser = page == browserPage;
     if (isBrowser && !leaveBrowserFullScreen())
         return;
@@ -384,8 +393,10 @@ void PageManager::closePage(AbstractWindow *page)
     if (isBrowser)
         browserPage = nullptr;
     forgetStartFile();
-    if (!returnTo.isEmpty())
-        browse(returnTo);
+    if (returns) {
+        showBrowser(-1);
+        browserPage->thumbView()->selectionModel()->returnTo(lastShown);
+    }
     if (QWidget *current = tabs->currentWidget())
         (current->focusWidget() ? current->focusWidget() : current)->setFocus();
     else if (settings->lastTab)

@@ -76,7 +76,7 @@ private:
     BaseViewWindow *viewerToReuse() const;
     bool selectViewerOf(const QString &path);
     void closeOtherEmptyViewers(const BaseViewWindow *keep);
-    QString fileToReturnTo(const AbstractWindow *page) const;
+    bool browserFollows(const AbstractWindow *page) const;
     void closeSoon(AbstractWindow *page);
     void closeOtherTabs(int keep);
     void duplicateTab(int index);

@@ -161,6 +161,9 @@ public:
     bool isClassified(int imageId);
     // Before one of two equal files goes: the other gets the rating, label, categories and albums that it lacks.
     void giveMarksToCopy(int imageId, const QString &copy, const QDateTime &modified, qint64 size);
+    // A new version of the picture has been saved as another file, with all that the first one holds. It gets no albums.
+    // A row that has the name already gives it those marks that it lacks.
+    void giveMarksToVersion(int imageId, const QString &version, const QDateTime &modified, qint64 size);
     void moveImageById(int imageId, const QString &newFolder, const QString &newName);
     void renameImage(int imageId, const QString &newName);
     void renameFolder(int imageId, const QString &parentFolder, const QString &oldName, const QString &newName);
@@ -335,6 +338,8 @@ private:
     void deleteImagesWhere(const QByteArray &condition, const SqlValues &values);
     void deleteFolderIfEmpty(int folderId);
     void placeImage(int imageId, int folderId, const QString &name);
+    void setMarks(int imageId, int marks);
+    void addTags(int imageId, int copyId);
     void addMarks(int imageId, int copyId);
     QList<TextNumber> foldersToRename(const QString &oldPrefix, const QString &newPrefix);
     void renameSubtree(const QString &oldPrefix, const QString &newPrefix);

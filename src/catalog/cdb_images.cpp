@@ -417,7 +417,7 @@ int CDB::takeFileMarks(int imageId, const FileMarks &marks)
     const auto guard = lock();
     const int before = marksOf(imageId), shared = sharedMarks(imageId), after = marks.mergedInto(before, shared);
     if (after != before)
-        execBound("UPDATE Images SET Rating=?, Color=? WHERE ImageID=?", { after & 0xFF, after >> 8, imageId });
+        setMarks(imageId, after);
     // What the user had set before the file was first read, he has set over these.
     const int foundNow = joinedMarks(shared, marks.marks & marks.imported, 0);
     noteSharedMarks(imageId, foundNow, after, marks.marks);

@@ -78,14 +78,39 @@ void CDB::giveMarksToCopy(int imageId, const QString &copy, const QDateTime &mod
     });
 }
 
+void CDB::giveMarksToVersion(int imageId, const QString &version, const QDateTime &modified, qint64 size)
+{
+    if (imageId <= 0)
+        return;
+    write(UserData, [&] {
+        const int versionId = getOrCreateImageId(version, modified, size);
+        if (versionId <= 0 || versionId == imageId)
+            return;
+        setMarks(versionId, joinedMarks(marksOf(imageId), marksOf(versionId), sharedMarks(versionId)));
+        addTags(imageId, versionId);
+        // What the user has removed here and not from the file must not come in again.
+        for (const int prop : { fileMarks, fileKeywords })
+            setImageProp(versionId, prop, getImageProp(imageId, prop));
+    });
+}
+
+void CDB::setMarks(int imageId, int marks)
+{
+    execBound("UPDATE Images SET Rating=?, Color=? WHERE ImageID=?", { marks & 0xFF, marks >> 8, imageId });
+}
+
+void CDB::addTags(int imageId, int copyId)
+{
+    execBound("INSERT OR IGNORE INTO TagsTree (ImageID, TagID) SELECT ?, TagID FROM TagsTree WHERE ImageID=?",
+        { copyId, imageId });
+}
+
 void CDB::addMarks(int imageId, int copyId)
 {
     if (imageId <= 0 || copyId <= 0)
         return;
-    const int marks = joinedMarks(marksOf(copyId), marksOf(imageId), sharedMarks(imageId));
-    execBound("UPDATE Images SET Rating=?, Color=? WHERE ImageID=?", { marks & 0xFF, marks >> 8, copyId });
-    execBound("INSERT OR IGNORE INTO TagsTree (ImageID, TagID) SELECT ?, TagID FROM TagsTree WHERE ImageID=?",
-        { copyId, imageId });
+    setMarks(copyId, joinedMarks(marksOf(copyId), marksOf(imageId), sharedMarks(imageId)));
+    addTags(imageId, copyId);
     execBound("INSERT OR IGNORE INTO AlbumsLink (ImageID, AlbumID) SELECT ?, AlbumID FROM AlbumsLink WHERE ImageID=?",
         { copyId, imageId });
 }

@@ -85,7 +85,7 @@ struct AppOptions {
     bool hideMenuBar = false;
     bool showWriteSettings = false;
     bool showMostUsedFormat = true;
-    bool sync = false;
+    bool sync = true;
     int maxRecent = 20;
     bool purgeRecent = false;
     bool expandUNC = false;
@@ -161,6 +161,8 @@ public:
 
     // A name, without the folder, that is free in the folder; the given one when that is free.
     QString makeCopyName(const QString &folder, const QString &baseName, const QString &extension) const;
+    QString makeCopyName(const QString &baseName, const QString &extension,
+        const std::function<bool(const QString &name)> &isTaken) const;
     QString copyNameFor(const QString &path) const;
 
     // The primary display's colour profile file, or empty. Asked for at the first call; any thread.

@@ -28,10 +28,16 @@ static QString copyPattern(int style, bool first)
 
 QString AppSettings::makeCopyName(const QString &folder, const QString &baseName, const QString &extension) const
 {
+    const QString place = QDir(folder).path() + '/';
+    return makeCopyName(baseName, extension, [&](const QString &name) { return isNameTaken(place + name); });
+}
+
+QString AppSettings::makeCopyName(
+    const QString &baseName, const QString &extension, const std::function<bool(const QString &name)> &isTaken) const
+{
     const QString suffix = extension.isEmpty() || extension.startsWith('.') ? extension : '.' + extension;
-    const QDir directory(folder);
     QString name = baseName + suffix;
-    for (int number = 1; isNameTaken(directory.path() + '/' + name); ++number) {
+    for (int number = 1; isTaken(name); ++number) {
         const QString pattern = copyPattern(copyTemplate, number == 1).replace("%3", QString::number(number));
         // Both names are filled in at once, since they may hold a "%2" themselves.
         name = shortenedName(baseName, [&](const QString &stem) { return pattern.arg(stem, suffix); });

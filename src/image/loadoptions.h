@@ -55,7 +55,7 @@ public:
     int RAWFlag = 2;
     int RAWViewingFlag = 0;
     bool RAWAutoBalance = true;
-    bool RAWCameraBalance = false;
+    bool RAWCameraBalance = true; // where the file tells it, else the automatic one
     bool RAWAutoBrightness = true;
     bool RAWColorMatrix = true;
     bool RAWsRGB = true;

@@ -4,7 +4,7 @@
 #include "image/metadataedits.h"
 #include "image/zovfrontend.h"
 #include "metadata/writing/photometadata.h"
-#include "metadata/xmp/xmppackets.h"
+#include "metadata/writing/sidecars.h"
 
 bool changePlacesInSidecar(const QString &path, const std::function<void(ZOV_METADATA_BLOCK **blocks)> &change)
 {
@@ -15,23 +15,31 @@ bool changePlacesInSidecar(const QString &path, const std::function<void(ZOV_MET
     return changeMetadata(path, changed, MyThumbSettings::instance()->metadataOptions, WriteSidecarOnly);
 }
 
-bool letSidecarFollow(const QString &path, ZOV_METADATA_BLOCK *written, const MetadataEdits &edits)
+bool letSidecarFollow(
+    const QString &path, ZOV_METADATA_BLOCK *shown, const MetadataEdits &edits, ForgetOldPixels forgetOldPixels)
 {
     return changePlacesInSidecar(path, [&](ZOV_METADATA_BLOCK **blocks) {
+        if (forgetOldPixels)
+            forgetOldPixels(blocks);
         edits.applyTo(blocks);
-        takeOverRegions(blocks, written);
+        takeOverRegions(blocks, shown);
         if (ZOV::xmpMentions(*blocks, "Orientation"))
-            ZOV::setOrientationTag(*blocks, qMax(ZOV::orientationTag(written), 1));
+            ZOV::setOrientationTag(*blocks, qMax(ZOV::orientationTag(shown), 1));
     });
 }
 
-bool letSidecarFollow(const QString &path, ZOV_METADATA_BLOCK *written)
+bool letSidecarFollow(const QString &path, ZOV_METADATA_BLOCK *shown, ForgetOldPixels forgetOldPixels)
 {
     MetadataEdits texts;
     texts.add([&](ZOV_METADATA_BLOCK **blocks) {
         XmpMetadata xmp(*blocks);
-        xmp.overlay(XmpMetadata(written));
+        xmp.overlay(XmpMetadata(shown));
         return xmp.save(blocks);
     });
-    return letSidecarFollow(path, written, texts);
+    return letSidecarFollow(path, shown, texts, forgetOldPixels);
+}
+
+bool letSidecarFollowCopy(const QString &path, ForgetOldPixels forgetOldPixels)
+{
+    return !sidecarOf(path).exists() || letSidecarFollow(path, readEmbeddedMetadata(path).blocks, forgetOldPixels);
 }

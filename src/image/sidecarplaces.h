@@ -2,6 +2,8 @@
 // orientation or its faces. It overrules the file at the next reading, so it has to follow. Any thread.
 #pragma once
 
+#include "metadata/xmp/xmppackets.h"
+
 #include <QString>
 
 #include <functional>
@@ -9,10 +11,14 @@
 class MetadataEdits;
 struct ZOV_METADATA_BLOCK;
 
-// Both are false when the sidecar had to change and could not be written.
+// All are false when the sidecar had to change and could not be written. `forgetOldPixels`: see there.
 
-// `written` is the metadata of the new picture; `edits` are the texts that the user has changed in it.
-bool letSidecarFollow(const QString &path, ZOV_METADATA_BLOCK *written, const MetadataEdits &edits);
+// `shown` is what counts for the new picture; `edits` are the texts that the user has changed in it.
+bool letSidecarFollow(const QString &path, ZOV_METADATA_BLOCK *shown, const MetadataEdits &edits,
+    ForgetOldPixels forgetOldPixels = nullptr);
 // Here all texts of the new picture count.
-bool letSidecarFollow(const QString &path, ZOV_METADATA_BLOCK *written);
+bool letSidecarFollow(const QString &path, ZOV_METADATA_BLOCK *shown, ForgetOldPixels forgetOldPixels = nullptr);
+// For a picture that was saved as another file than its own. By its name, the sidecar of its original or of the file
+// that it has replaced speaks for it, too.
+bool letSidecarFollowCopy(const QString &path, ForgetOldPixels forgetOldPixels = nullptr);
 bool changePlacesInSidecar(const QString &path, const std::function<void(ZOV_METADATA_BLOCK **blocks)> &change);

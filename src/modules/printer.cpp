@@ -2,6 +2,7 @@
 
 #include <QDialogButtonBox>
 #include <QLibrary>
+#include <QLineEdit>
 #include <QPageSetupDialog>
 #include <QPainter>
 #include <QPointer>
@@ -43,6 +44,11 @@ bool QtPrinter::choosePrinter(QWidget *parent, const QString &acceptText)
     for (QDialogButtonBox *buttons : dialog->findChildren<QDialogButtonBox *>()) {
         if (QPushButton *accept = buttons->button(QDialogButtonBox::Ok))
             accept->setText(acceptText);
+    }
+    // Only on X11 does Qt propose a whole name.
+    for (QLineEdit *file : dialog->findChildren<QLineEdit *>("filename")) {
+        if (file->text().endsWith('/'))
+            file->setText(file->text() + "print.pdf");
     }
     const QPageSize paper = printer.pageLayout().pageSize();
     if (!run(dialog))

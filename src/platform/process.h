@@ -3,9 +3,14 @@
 
 #include "platform/trace.h"
 
+#include <QCalendar>
 #include <QString>
 
 namespace platform {
+
+// Made before main(). Qt 5 hands out its calendar before it is complete, so two threads that both turned the process's
+// first date into text would end it.
+inline const QCalendar firstCalendar;
 
 // The first line of main(). Afterwards QDir::tempPath() is a folder that only this user can enter,
 // so fixed names in it are safe.

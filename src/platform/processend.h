@@ -3,7 +3,7 @@
 // GUI thread.
 #pragma once
 
-#include <QPointer>
+#include <QObject>
 
 #include <functional>
 
@@ -27,12 +27,6 @@ public:
 
     // In ten seconds the process ends, whatever it is waiting for. A second call adds no time.
     static void startTimeLimit();
-
-private:
-    struct ExitTrap;
-
-    QPointer<QObject> watcher;
-    std::function<void()> onDisplayLost;
 };
 
 } // namespace platform

@@ -42,6 +42,8 @@ void registerXmpNamespace(const char *uri, const char *prefix);
 // For the end of the run: no packet may be alive, and none may be made afterwards.
 void shutDownXmpToolkit();
 
+enum class XmpLayout { Readable, Compact }; // the first takes up to twice the room
+
 class XmpPacket {
 public:
     XmpPacket();
@@ -52,7 +54,7 @@ public:
 
     // `isChecked` makes sure that it can be read again, as nobody must store any other. What has only been read and
     // joined needs no check, which takes longer than all else.
-    QByteArray serialize(bool isChecked = true) const;
+    QByteArray serialize(bool isChecked = true, XmpLayout layout = XmpLayout::Readable) const;
 
     std::optional<XmpNode> property(const char *schema, const QByteArray &path) const;
     // The values of an array's items; none when it is missing. A simple value counts as one item.

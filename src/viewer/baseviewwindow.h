@@ -9,6 +9,9 @@ class BaseViewWindow : public AbstractViewWindow {
 public:
     BaseViewWindow(QWidget *parent, MainMenu *globalMenu);
 
+    // What the browser listed when the user opened a file out of it; else empty.
+    QString openedFrom;
+
 protected:
     void closeEvent(QCloseEvent *event) override;
     void dragEnterEvent(QDragEnterEvent *event) override;

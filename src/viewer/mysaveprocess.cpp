@@ -3,14 +3,16 @@
 #include "core/appsettings.h"
 #include "core/myfileattribute.h"
 #include "core/mythumbsettings.h"
+#include "image/sidecarplaces.h"
 #include "image/zovfrontend.h"
 #include "metadata/iptc/iptcblocks.h"
-#include "metadata/writing/metadatatarget.h"
+#include "metadata/writing/photometadata.h"
 
-MySaveProcess::MySaveProcess(const QString &target, const platform::WriteAs &as, const Bitmap &bitmap,
-    const ZOV_SAVE_PARAMS &saveParams, bool keepAttributes)
-    : target(target)
-    , as(as)
+MySaveProcess::MySaveProcess(const QString &target, const platform::WriteAs &as, const ExportTarget &replaced,
+    const Bitmap &bitmap, const ZOV_SAVE_PARAMS &saveParams, bool keepAttributes)
+    : as(as)
+    , target(target)
+    , replaced(replaced)
     , bitmap(bitmap)
     , params(saveParams)
     , keptFlags((keepAttributes ? MyFileAttribute::Attributes : 0)
@@ -31,10 +33,28 @@ void MySaveProcess::run()
         takeDescription(&metadata.blocks, first.info.metadata, MyThumbSettings::instance()->metadataOptions.utf8Save);
     if (forgetOldPixels)
         forgetOldPixels(&metadata.blocks);
+    std::unique_ptr<PictureTexts> texts;
+    if (isInPlace && !edits.isCleaned()) { // which its sidecar isn't
+        texts = std::make_unique<PictureTexts>(target, metadata.blocks);
+        metadata = texts->ofFile();
+        if (forgetOldPixels)
+            forgetOldPixels(&metadata.blocks);
+    }
     picture.metadata = metadata.blocks;
     status = ZOV::save(target, as, &picture, &params);
-    if (status == ZOV_OK && stamp.isValid())
+    if (status != ZOV_OK)
+        return;
+    if (stamp.isValid())
         stamp.applyTo(target, keptFlags);
+    if (isInPlace) {
+        sidecarFollows = texts ? texts->letSidecarFollow(target)
+                               : letSidecarFollow(target, bitmap.metadata(), edits, forgetOldPixels);
+        return;
+    }
+    replaced.forgetReplaced();
+    if (!isPart)
+        replaced.takeMarksOfSource();
+    sidecarFollows = letSidecarFollowCopy(target, replaced.exists ? forgetOldPixels : nullptr);
 }
 
 int MySaveProcess::progressCallback(int current, int total, void *process)

@@ -9,7 +9,6 @@
 #include "disk/archive/archivereader.h"
 #include "image/loadoptions.h"
 #include "image/losses.h"
-#include "image/sidecarplaces.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemmodel.h"
 #include "items/model/itemmodelmanager.h"
@@ -487,23 +486,21 @@ uint ViewSaver::lossesByEdits(const Bitmap &bitmap) const
     return isLost ? uint(Loss::Pictures) : 0;
 }
 
-// Without a source the target keeps its own attributes.
-int ViewSaver::runSaveProcess(const QString &path, const platform::WriteAs &as, const Bitmap &bitmap,
-    const ZOV_SAVE_PARAMS &params, const QString &source)
+void ViewSaver::runSaveProcess(MySaveProcess &process, const Bitmap &bitmap, const QString &source)
 {
-    MySaveProcess process(path, as, bitmap, params, source.isEmpty());
     // Its dates and attributes go along, unless its server has died.
     if (QDir::isAbsolutePath(source) && !window->files()->showsArchive() && askForFacts(source))
         process.sourcePath = source;
     MyBitmapView *view = window->bitmapView();
     process.isLaterPage
         = !process.sourcePath.isEmpty() && view->currentPage() > 0 && !view->metadataEdits().isCleaned();
+    process.isPart = bitmap != view->bitmap();
+    process.edits = view->metadataEdits();
     process.forgetOldPixels = forgetterFor(bitmap);
     ItemModel *model = window->files()->model();
     ItemModelManager::instance()->stopAll(model);
     execThreadWithProgress(&process, window, tr("Saving image..."));
     ItemModelManager::instance()->resumeAll(model);
-    return process.status;
 }
 
 static QString reasonOf(int status)
@@ -537,29 +534,27 @@ bool ViewSaver::write(const Bitmap &bitmap, const Target &target, const QString 
         : askDisk([shown = window->currentFilename(), path = target.path] { return ExportTarget(shown, path); });
     if (!replaced)
         return false;
-    auto as = target.as;
-    int status;
-    while ((status = runSaveProcess(target.path, as, bitmap, params, source)) == ZOV_NAME_TAKEN) {
-        as = platform::WriteAs::thisFile(target.path);
+    // Without a source the target keeps its own attributes.
+    MySaveProcess process(target.path, target.as, *replaced, bitmap, params, source.isEmpty());
+    process.isInPlace = target.path == window->currentFilename();
+    runSaveProcess(process, bitmap, source);
+    while (process.status == ZOV_NAME_TAKEN) {
+        process.as = platform::WriteAs::thisFile(target.path);
         const QString text = tr("Another program has just written <%1>!").arg(target.path);
         if (!confirmWarning(window, tr("Confirm Save"), text + "\n\n" + tr("Do you want to overwrite it?")))
             return false;
+        runSaveProcess(process, bitmap, source);
     }
-    if (status != ZOV_OK) {
+    if (process.status != ZOV_OK) {
         showMessage(window, tr("Error"),
-            tr("An error occurred during saving!") + '\n' + reasonOf(status) + "\n\n" + target.path,
+            tr("An error occurred during saving!") + '\n' + reasonOf(process.status) + "\n\n" + target.path,
             QMessageBox::Critical);
         return false;
     }
-    replaced->forgetReplaced();
     writtenWithLoss = Loss::of(original, nullptr, params) & Loss::Quality;
-    const auto forgetOldPixels = forgetterFor(bitmap);
-    bool sidecarFollows = !replaced->exists || !forgetOldPixels || changePlacesInSidecar(target.path, forgetOldPixels);
-    if (target.path == window->currentFilename()) {
+    if (process.isInPlace)
         window->files()->noteVersion();
-        sidecarFollows &= letSidecarFollow(target.path, bitmap.metadata(), window->bitmapView()->metadataEdits());
-    }
-    if (!sidecarFollows)
+    if (!process.sidecarFollows)
         showMessage(window, tr("Save"), tr("The XMP sidecar could not be changed") + "\n\n" + target.path);
     if (target.formatChosen)
         ViewSettings::instance()->defaultFormat = zovGetFormatName(target.format);

@@ -12,6 +12,7 @@
 #include <optional>
 
 class AbstractViewWindow;
+class MySaveProcess;
 
 class ViewSaver : public QObject {
     Q_OBJECT
@@ -63,8 +64,7 @@ private:
     bool confirmWrite(const Bitmap &bitmap, const Target &target);
     ForgetOldPixels forgetterFor(const Bitmap &bitmap) const;
     uint lossesByEdits(const Bitmap &bitmap) const;
-    int runSaveProcess(const QString &path, const platform::WriteAs &as, const Bitmap &bitmap,
-        const ZOV_SAVE_PARAMS &params, const QString &source);
+    void runSaveProcess(MySaveProcess &process, const Bitmap &bitmap, const QString &source);
     bool write(const Bitmap &bitmap, const Target &target, const QString &source);
     void adopt(const Target &target);
     void showIfReplaced(const Target &written);

@@ -156,12 +156,46 @@ private slots:
 
     void browserFollowsTheClosedViewer()
     {
-        AppSettings::instance()->sync = true;
+        const QTemporaryDir elsewhere;
+        QVERIFY(QFile::copy(file("a.png"), elsewhere.filePath("other.png")));
+        const struct {
+            const char *name, *selected, *filter;
+            bool isElsewhere; // the browser, meanwhile
+            const char *selectedLater;
+        } cases[] = {
+            { "paged on", "a.png", "", false, "c.png" },
+            { "one of several", "b.png c.png", "", false, "b.png c.png" },
+            { "none of several", "a.png b.png", "", false, "c.png" },
+            { "hidden by a filter", "a.png", "a.png", false, "" },
+            { "in another folder", "a.png", "", true, "other.png" },
+        };
         pages->browse(file("a.png"));
         QTRY_COMPARE(selectedInBrowser(), file("a.png"));
-        pages->open(file("c.png"));
-        pages->closePage(tabs->currentPage());
-        QTRY_COMPARE(selectedInBrowser(), file("c.png"));
+        MyThumbView *browser = pages->browser()->thumbView();
+        for (const auto &c : cases) {
+            browser->setPathname(folder.path());
+            QStringList selected;
+            for (const QString &name : QString(c.selected).split(' '))
+                selected.append(file(name));
+            browser->selectionModel()->selectFiles(selected);
+            pages->open(file("a.png"), true);
+            AbstractViewWindow *viewer = tabs->viewers().last();
+            viewer->files()->completeList();
+            while (viewer->currentFilename() != file("c.png"))
+                QVERIFY(viewer->files()->goTo(ItemSelectionModel::NextFile));
+            if (c.isElsewhere)
+                browser->setFilename(elsewhere.filePath("other.png"));
+            if (*c.filter)
+                browser->setFilter(c.filter);
+            pages->closePage(viewer);
+
+            QStringList names;
+            for (const QModelIndex &index : browser->selectionModel()->selectedRows())
+                names.append(ItemModel::itemOf(index)->fileName());
+            QVERIFY2(names.join(' ') == c.selectedLater, qPrintable(c.name + (": " + names.join(' '))));
+            QCOMPARE(tabTexts(), QString("[Browser]"));
+            browser->setFilter({});
+        }
     }
 
     void theNextStartPagesThroughTheSameAlbum()

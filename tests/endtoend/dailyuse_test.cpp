@@ -13,8 +13,7 @@ using namespace testing;
 // Its tab has no icon to be found by, so the tabs at the window's left edge are tried from the top.
 static bool openCatalogFilter(int top)
 {
-    const QString geometry = xdotool({ "getactivewindow", "getwindowgeometry", "--shell" });
-    QPoint tab(geometry.section("X=", 1).section('\n', 0, 0).toInt() + 10, top);
+    QPoint tab(activeWindow().place.x() + 10, top);
     const auto isOpen = [] { return !placeOfIcon("rating5.png", 16).isNull(); };
     for (int tries = 0; tries < 8 && !isOpen(); ++tries, tab.ry() += 30)
         click(tab);
@@ -287,6 +286,8 @@ private slots:
     // What is pasted comes last and is selected; refreshing sorts it in and moves every photo on by one cell.
     void deleteTakesTheClickedPhotoNotThePastedFolder()
     {
+        if (home->isOnWayland())
+            QSKIP("The program doesn't see this clipboard.");
         QVERIFY(writeFile(home->filePath("trip/notes.txt"), "kept"));
         auto *folder = new QMimeData;
         folder->setUrls({ QUrl::fromLocalFile(home->filePath("trip")) });

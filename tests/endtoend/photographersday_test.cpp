@@ -35,11 +35,11 @@ static int pagesOf(const QString &pdf)
 // Other windows may have the same title.
 static bool opensWindow(const std::function<void()> &action, const QString &titlePattern)
 {
-    const QString before = xdotool({ "getactivewindow" });
+    const QString before = activeWindow().id;
     action();
     // On the way no window at all may be active.
     const auto isAnother = [&] {
-        const QString now = xdotool({ "getactivewindow" });
+        const QString now = activeWindow().id;
         return !now.isEmpty() && now != before;
     };
     return eventually(isAnother) && activeWindowIs(titlePattern);
@@ -266,8 +266,8 @@ private slots:
         QVERIFY(opensWindow([] { press("ctrl+p"); }, "^Print$"));
         QVERIFY(opensWindow([] { press("alt+p"); }, "^Print$"));
         // The system's dialog proposes a file in the home folder. It may not listen at once.
-        const QString dialog = xdotool({ "getactivewindow" });
-        const auto isGone = [&] { return xdotool({ "getactivewindow" }) != dialog; };
+        const QString dialog = activeWindow().id;
+        const auto isGone = [&] { return activeWindow().id != dialog; };
         QVERIFY(repeatUntil([] { press("Return"); }, isGone));
         QVERIFY(eventually([] { return pagesOf(QDir::homePath() + "/print.pdf") == 4; }));
         QVERIFY(repeatUntil([] { press("Escape"); }, [] { return activeTitle().endsWith("/ - Vistoria"); }));

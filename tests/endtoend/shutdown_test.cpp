@@ -8,12 +8,6 @@
 
 using namespace testing;
 
-// The server closes the connection, as it does when it ends.
-static void cutOffDisplay()
-{
-    xdotool({ "getactivewindow", "windowkill" });
-}
-
 class ShutdownTest : public QObject {
     Q_OBJECT
 
@@ -94,7 +88,7 @@ private slots:
         if (signalNumber)
             kill(id, signalNumber);
         if (losesDisplay)
-            cutOffDisplay();
+            home->cutOffDisplay();
         kill(id, SIGCONT);
         QVERIFY(program->waitForFinished(patienceMs));
         if (!losesDisplay)
@@ -115,9 +109,8 @@ private slots:
         QVERIFY(activeWindowIs("a.png"));
         press("shift+d");
         QVERIFY(activeWindowIs("^Draw"));
-        const QString geometry = xdotool({ "getactivewindow", "getwindowgeometry", "--shell" });
-        const auto number = [&](const char *name) { return geometry.section(name, 1).section('\n', 0, 0).toInt(); };
-        const QPoint onPicture(number("X=") + number("WIDTH=") * 2 / 3, number("Y=") + number("HEIGHT=") / 2);
+        const QRect window = activeWindow().place;
+        const QPoint onPicture(window.x() + window.width() * 2 / 3, window.center().y());
         press("u"); // the line
         drag(onPicture, onPicture + QPoint(20, 10));
         // The question shows that there is something to lose.

@@ -238,6 +238,21 @@ static QStringList sharedLetters(const QWidget *dialog)
     return faults;
 }
 
+// Only the frame tells which list has the keys.
+static QStringList withoutFocusFrame(const QWidget *dialog)
+{
+    QStringList faults;
+    for (QWidget *stop : tabStops(dialog)) {
+        if (!qobject_cast<QAbstractItemView *>(stop) || !stop->isEnabled())
+            continue;
+        stop->setFocus();
+        if (stop->hasFocus()
+            && stop->grab().toImage().pixelColor(0, stop->height() / 2) != stop->palette().color(QPalette::Highlight))
+            faults << "no frame for the focus: " + describe(stop);
+    }
+    return faults;
+}
+
 template <class Dialog, class... Arguments>
 static Opener plain(Arguments... arguments)
 {
@@ -396,7 +411,8 @@ class DialogFormsTest : public QObject {
     void inspectPage(QDialog *dialog, const QString &page)
     {
         QCoreApplication::processEvents();
-        QStringList found = cutOrOverlapping(dialog) + stepsBack(dialog) + outOfReach(dialog) + sharedLetters(dialog);
+        QStringList found = cutOrOverlapping(dialog) + stepsBack(dialog) + outOfReach(dialog) + sharedLetters(dialog)
+            + withoutFocusFrame(dialog);
         const QSize size = dialog->size().expandedTo(dialog->minimumSizeHint());
         if (size.boundedTo(smallestScreen) != size)
             found << QString("too large: %1 x %2").arg(size.width()).arg(size.height());

@@ -2,17 +2,25 @@
 
 #include <QDeadlineTimer>
 #include <QGuiApplication>
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
 #include <QPixmap>
 #include <QProcess>
 #include <QRegularExpression>
 #include <QScreen>
 
-QString testing::xdotool(const QStringList &arguments)
+static QString answerOf(const QString &program, const QStringList &arguments)
 {
     QProcess tool;
-    tool.start("xdotool", arguments);
-    tool.waitForFinished(patienceMs);
+    tool.start(program, arguments);
+    tool.waitForFinished(testing::patienceMs);
     return QString::fromUtf8(tool.readAllStandardOutput()).trimmed();
+}
+
+QString testing::xdotool(const QStringList &arguments)
+{
+    return answerOf("xdotool", arguments);
 }
 
 void testing::press(const QString &key)
@@ -42,6 +50,14 @@ void testing::drag(const QPoint &from, const QPoint &to)
         + QStringList{ "mouseup", "1" });
 }
 
+void testing::dragToOtherProgram(const QPoint &from, const QPoint &to)
+{
+    const QStringList pause{ "sleep", "0.3" };
+    const QPoint beyondClick(30, 10);
+    xdotool(moveTo(from) + QStringList{ "mousedown", "1" } + moveTo(from + beyondClick) + pause
+        + moveTo(to - beyondClick) + pause + moveTo(to) + pause + QStringList{ "mouseup", "1" });
+}
+
 bool testing::eventually(const std::function<bool()> &condition, int timeoutMs)
 {
     // Each look costs a process or a picture of the screen, which the program under test needs the time for.
@@ -66,9 +82,44 @@ bool testing::repeatUntil(const std::function<void()> &action, const std::functi
     return false;
 }
 
-QString testing::activeTitle()
+static QRect rectangleOf(const QJsonValue &value)
 {
-    return xdotool({ "getactivewindow", "getwindowname" });
+    return { value["x"].toInt(), value["y"].toInt(), value["width"].toInt(), value["height"].toInt() };
+}
+
+// Of the tree that a Wayland session tells about its windows.
+static testing::ActiveWindow focusedIn(const QJsonValue &node)
+{
+    if (node["focused"].toBool() && node["pid"].isDouble())
+        return { QString::number(node["id"].toInt()), node["name"].toString(),
+            rectangleOf(node["window_rect"]).translated(rectangleOf(node["rect"]).topLeft()) };
+    for (const char *kind : { "nodes", "floating_nodes" }) {
+        for (const QJsonValue &child : node[kind].toArray()) {
+            const testing::ActiveWindow found = focusedIn(child);
+            if (!found.id.isEmpty())
+                return found;
+        }
+    }
+    return {};
+}
+
+testing::ActiveWindow testing::activeWindow()
+{
+    if (qEnvironmentVariableIsSet("SWAYSOCK"))
+        return focusedIn(QJsonDocument::fromJson(answerOf("swaymsg", { "-t", "get_tree", "-r" }).toUtf8()).object());
+    const QString answer = '\n' + xdotool({ "getactivewindow", "getwindowname", "getwindowgeometry", "--shell" });
+    const auto value = [&](const QString &name) { return answer.section('\n' + name + '=', 1).section('\n', 0, 0); };
+    return { value("WINDOW"), answer.section("\nWINDOW=", 0, 0).mid(1),
+        QRect(value("X").toInt(), value("Y").toInt(), value("WIDTH").toInt(), value("HEIGHT").toInt()) };
+}
+
+void testing::placeActiveWindow(const QRect &place)
+{
+    if (qEnvironmentVariableIsSet("SWAYSOCK"))
+        return;
+    const QString id = activeWindow().id;
+    xdotool({ "windowsize", "--sync", id, QString::number(place.width()), QString::number(place.height()) });
+    xdotool({ "windowmove", id, QString::number(place.x()), QString::number(place.y()) });
 }
 
 bool testing::activeWindowIs(const QString &titlePattern)

@@ -23,13 +23,25 @@ void press(const QString &key);
 void type(const QString &text);
 void click(const QPoint &point, int times = 1);
 void drag(const QPoint &from, const QPoint &to);
+// Slowly enough for both programs to take part. They may still be too busy.
+void dragToOtherProgram(const QPoint &from, const QPoint &to);
 
 bool eventually(const std::function<bool()> &condition, int timeoutMs = patienceMs);
 
 // For an action that does no harm when done twice: the program drops input while it works on files.
 bool repeatUntil(const std::function<void()> &action, const std::function<bool()> &condition);
 
-QString activeTitle();
+struct ActiveWindow {
+    QString id, title; // empty when no window has the keyboard
+    QRect place;       // without its frame
+};
+ActiveWindow activeWindow();
+// A Wayland session lays its windows side by side by itself.
+void placeActiveWindow(const QRect &place);
+inline QString activeTitle()
+{
+    return activeWindow().title;
+}
 bool activeWindowIs(const QString &titlePattern);
 
 // The rectangles of the screen that are filled with this colour and larger than an icon, from the top.

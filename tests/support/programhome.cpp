@@ -2,6 +2,7 @@
 
 #include "core/appsettings.h"
 #include "tests/support/desktop.h"
+#include "tests/support/waylandsession.h"
 #include "widgets/dlgmessage.h"
 
 #include <QDir>
@@ -12,6 +13,8 @@ namespace testing {
 ProgramHome::ProgramHome(const QString &program)
     : program(program)
 {
+    if (qEnvironmentVariable("VISTORIA_SESSION") == "wayland")
+        session = std::make_unique<WaylandSession>();
     QDir(folder.path()).mkdir("photos");
     QDir(folder.path()).mkdir("catalog");
     set("Start/dbFlag", AppSettings::CustomFolder);
@@ -48,8 +51,18 @@ QProcess *ProgramHome::startWithoutSettings(const QStringList &arguments, const 
     QProcess *process = processes.emplace_back(new QProcess).get();
     process->setProcessChannelMode(QProcess::ForwardedErrorChannel);
     process->setWorkingDirectory(filePath(workingFolder));
+    if (session)
+        process->setProcessEnvironment(session->environment());
     process->start(program, arguments);
     return process;
+}
+
+void ProgramHome::cutOffDisplay()
+{
+    if (session)
+        session.reset();
+    else
+        xdotool({ "getactivewindow", "windowkill" });
 }
 
 bool endsWell(QProcess *process)

@@ -1,5 +1,6 @@
 // A scratch folder with settings, a catalog and a folder "photos", and the real program started on
-// it. What still runs is killed when the folder goes.
+// it. What still runs is killed when the folder goes. With VISTORIA_SESSION=wayland the program runs in a Wayland
+// session.
 #pragma once
 
 #include <QProcess>
@@ -10,6 +11,8 @@
 #include <vector>
 
 namespace testing {
+
+class WaylandSession;
 
 class ProgramHome {
 public:
@@ -28,8 +31,13 @@ public:
     // The program looks for its settings by itself, in the user's home.
     QProcess *startWithoutSettings(const QStringList &arguments, const QString &workingFolder = "photos");
 
+    bool isOnWayland() const { return bool(session); }
+    // The program loses its display, as when that ends.
+    void cutOffDisplay();
+
 private:
     const QString program;
+    std::unique_ptr<WaylandSession> session;
     QTemporaryDir folder;
     std::vector<std::unique_ptr<QProcess>> processes;
 };

@@ -9,12 +9,14 @@
 #include "items/model/itemmodel.h"
 #include "items/model/subject.h"
 #include "items/operations/filewriters.h"
+#include "items/operations/markwriter.h"
 #include "metadata/exiftool/exiftool.h"
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/longxmp.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "platform/filestamp.h"
+#include "tests/catalog/catalogfixture.h"
 #include "tests/metadata/xmp/packets.h"
 #include "tests/support/dialogs.h"
 #include "tests/support/fulldisk.h"
@@ -197,6 +199,63 @@ private slots:
                 QVERIFY(left.contains("Harbour") && left.contains(preview.toBase64()) != changes);
             }
         }
+    }
+
+    // Also those that the other one hides.
+    void fileAndSidecarKeepTheirOwnTexts()
+    {
+        const Blocks own(xmpArray("dc:subject", "Bag", { "Lake" }) + "<photoshop:City>Oslo</photoshop:City>");
+        const Blocks beside(xmpArray("dc:subject", "Bag", { "Mountain" }) + "<xmp:Rating>4</xmp:Rating>");
+        MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
+        for (const bool withSidecars : { false, true }) {
+            const QScopedValueRollback<bool> sidecars(options.updateSidecar, withSidecars);
+            ViewerFixture f;
+            AppSettings::instance()->showAgain = ~0u;
+            const QString path = f.path("photo.jpg");
+            QVERIFY(writeJpeg(path, quadrants(64, 32), 6));
+            QCOMPARE(writeXmpToFile(path, own.packet()), 0);
+            QVERIFY(writeFile(f.path("photo.xmp"), beside.packet()));
+            QVERIFY(f.openTurned("photo.jpg") && f.window->save());
+            const XmpMetadata now(path);
+            QCOMPARE(now.value("dc.subject") + now.value("photoshop.City") + now.value("xmp.Rating"), "LakeOslo");
+            QCOMPARE(readFile(f.path("photo.xmp")), beside.packet());
+            QCOMPARE(f.sizeOnDisk("photo.jpg"), QSize(64, 32));
+
+            // What is changed here is changed in both.
+            f.window->edits()->changeMetadata([&](ZOV_METADATA_BLOCK **blocks) {
+                return applyXmpFields(blocks, { { addedKeywordsKey, "Boat" } }, 0, options);
+            });
+            f.window->onRotate90();
+            QVERIFY(f.window->save());
+            QCOMPARE(XmpMetadata(path).value("dc.subject"), "Lake, Boat");
+            QCOMPARE(XmpMetadata(f.path("photo.xmp")).value("dc.subject"), "Mountain, Boat");
+        }
+    }
+
+    void aCaptionFromElsewhereOutlivesTheNextSave()
+    {
+        MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
+        const QScopedValueRollback<bool> sidecars(options.updateSidecar, true), stars(options.xmpRating, true);
+        ViewerFixture f;
+        AppSettings::instance()->showAgain = ~0u;
+        const QString path = f.path("photo.jpg");
+        const auto caption = [](const QByteArray &text) {
+            return Blocks("<dc:description><rdf:Alt><rdf:li xml:lang='x-default'>" + text
+                + "</rdf:li></rdf:Alt></dc:description>")
+                .packet();
+        };
+        QVERIFY(writeJpeg(path, quadrants(64, 32)));
+        QCOMPARE(writeXmpToFile(path, caption("first")), 0);
+        QVERIFY(f.open("photo.jpg"));
+        f.window->onRating(3);
+        MarkWriter::instance()->finish();
+        QVERIFY(readFile(f.path("photo.xmp")).contains("first"));
+        QCOMPARE(writeXmpToFile(path, caption("second")), 0);
+        f.window->onRotate90();
+        f.user.answers = QStringList{ "Yes" };
+        QVERIFY(f.window->save());
+        QCOMPARE(XmpMetadata(path).value("dc.description"), "second");
+        QCOMPARE(XmpMetadata(f.window->bitmapView()->fileInfo().info.metadata).value("dc.description"), "second");
     }
 
     void saveAsMovesOnAndACopyDoesNot()
@@ -764,6 +823,59 @@ private slots:
             QCOMPARE(replaced()->rating(), 0);
             QCOMPARE(QFile::exists(f.path("b.xmp")), isShared);
             QVERIFY(QFile::exists(f.path("a.xmp")));
+        }
+    }
+
+    // As the best ones are filtered by their marks, the edited version must have them, too.
+    void aNewVersionGetsTheMarks()
+    {
+        const QDateTime taken(QDate(2024, 5, 1), QTime(10, 0));
+        const struct {
+            const char *name;
+            int secondsLater; // of the photo that has the name; 0 for none
+            bool isPart;
+            const char *marks; // stars, label, categories, albums
+        } cases[] = {
+            { "new.jpg", 0, false, "5 2 1 0" },
+            { "new.png", 0, false, "5 2 1 0" },
+            { "other.jpg", 5, false, "5 2 1 0" },
+            { "version.jpg", 3600, false, "1 0 0 0" },
+            { "part.jpg", 0, true, "0 0 0 0" },
+        };
+        const CatalogFixture catalog;
+        CDB *db = catalog.db;
+        const int album = db->addAlbum("Best");
+        for (const auto &c : cases) {
+            ViewerFixture f;
+            QVERIFY(writeFile(f.path("photo.jpg"), datedPhoto(quadrants(40, 20), taken)));
+            const int id = catalog.rate(f.path("photo.jpg"), 5);
+            db->setColorLabelById(id, 2);
+            db->assignTagRaw(id, 3);
+            db->addImagesToAlbum({ id }, album);
+            if (c.secondsLater) {
+                QVERIFY(writeFile(f.path(c.name), datedPhoto(quadrants(50, 20), taken.addSecs(c.secondsLater))));
+                catalog.rate(f.path(c.name), 1);
+            }
+            QVERIFY(f.openTurned("photo.jpg"));
+            f.user.answers = QStringList{ f.path(c.name), "Yes" };
+            if (c.isPart) {
+                f.window->bitmapView()->setSelection(QRect(0, 0, 10, 10));
+                f.window->saver()->saveSelection();
+            } else {
+                QVERIFY(f.window->saver()->saveCurrent(true));
+                const ItemModel *list = f.window->files()->model();
+                QCOMPARE(ItemModel::itemOf(list->indexOfFilePath(f.path(c.name)))->rating(),
+                    QByteArray(c.marks).left(1).toInt());
+            }
+            QVERIFY(QFile::exists(f.path(c.name)));
+            const int version = db->getImageId(f.path(c.name));
+            const QString marks = QString("%1 %2 %3 %4")
+                                      .arg(qMax(0, db->getRating(version)))
+                                      .arg(qMax(0, db->getColorLabel(version)))
+                                      .arg(db->getImagesTagLabels({ version }).size())
+                                      .arg(db->getAlbumImages(album).size() - 1);
+            QVERIFY2(marks == c.marks, qPrintable(c.name + (' ' + marks)));
+            db->deleteImage(f.path("photo.jpg"));
         }
     }
 

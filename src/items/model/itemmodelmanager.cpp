@@ -122,7 +122,7 @@ void ItemModelManager::reloadCatalogEntries()
     }
 }
 
-void ItemModelManager::forgetMarks(const QString &path)
+void ItemModelManager::changeMarks(const QString &path, const std::function<void()> &change)
 {
     // A loader may just have read the old marks, and would give them back to the catalog.
     const auto stopHolders = [this, path] {
@@ -137,7 +137,7 @@ void ItemModelManager::forgetMarks(const QString &path)
     };
     if (QThread::currentThread() == thread())
         stopHolders();
-    CDB::instance()->deleteImage(path);
+    change();
     // By then the file may have marks of its own.
     QMetaObject::invokeMethod(this, [=] {
         for (ItemModel *model : stopHolders()) {

@@ -9,6 +9,8 @@
 #include <QTimer>
 #include <QVector>
 
+#include <functional>
+
 class ItemModel;
 struct WrittenFile;
 
@@ -26,8 +28,8 @@ public:
     void reloadCatalogEntries();
     // Into other folders. What the catalog finds may hold them still.
     void onFilesMoved(ItemModel *source);
-    // In the catalog and in the lists: another photo has taken the file's name. Any thread.
-    void forgetMarks(const QString &path);
+    // In the catalog, by `change`, and then in the lists: what has the file's name now is new there. Any thread.
+    void changeMarks(const QString &path, const std::function<void()> &change);
     // Marks have come into the files.
     void onFilesWritten(const QVector<WrittenFile> &files);
     // Those who show the pictures themselves, not only their thumbnails, load them again.

@@ -173,6 +173,17 @@ void ItemSelectionModel::selectFirstFile()
     }
 }
 
+void ItemSelectionModel::returnTo(const QString &file)
+{
+    const QModelIndex index = itemModel()->indexOfFilePath(file);
+    if (!isSelected(index)) {
+        setCurrentRow(index.row());
+    } else if (index.row() != currentRow()) {
+        select(index, Deselect); // the preview follows what is newly selected
+        setCurrentIndex(index, Select);
+    }
+}
+
 void ItemSelectionModel::selectFilename(const QString &filename)
 {
     setCurrentFilename(filename);

@@ -28,6 +28,9 @@ public:
     bool setCurrentFilename(const QString &filename);
     void selectFiles(const QStringList &paths);
     void selectFirstFile();
+    // The user has seen this file last, in another window. Several that are selected with it stay so; when it isn't
+    // listed, none does, or the next command would work on a file that he has left behind.
+    void returnTo(const QString &file);
 
     // The selected indexes of column 0, in row order.
     QModelIndexList selectedRows() const;

@@ -31,6 +31,13 @@ void giveMarksToCopy(const QString &path, const QString &copy)
     catalog->giveMarksToCopy(imageId, copy, file.lastModified(), file.size());
 }
 
+void giveMarksToVersion(const QString &path, const QString &version)
+{
+    CDB *catalog = CDB::instance();
+    const QFileInfo file(version);
+    catalog->giveMarksToVersion(catalog->getImageId(path), version, file.lastModified(), file.size());
+}
+
 bool isRowOfAnother(const QString &path, const QString &file)
 {
     CDB *catalog = CDB::instance();

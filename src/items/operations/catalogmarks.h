@@ -16,6 +16,8 @@ class FileBase;
 // Before a file goes: what remains of it in `copy` gets the categories and albums that it lacks, and rating and label
 // by joinedMarks(). Any thread.
 void giveMarksToCopy(const QString &path, const QString &copy);
+// After a picture has been saved as another file: that one gets its rating, label and categories. Any thread.
+void giveMarksToVersion(const QString &path, const QString &version);
 
 // Where a file comes to a free name, the row under this path may be that of another one, which has gone unseen, or of
 // this very file, which has been away. Without a row nothing is known of another one. Any thread.

@@ -1,6 +1,7 @@
 #include "items/operations/consent.h"
 
 #include "core/displaytext.h"
+#include "core/pathparts.h"
 #include "widgets/dlgmessage.h"
 #include "widgets/notice.h"
 
@@ -19,20 +20,29 @@ bool Consent::ask(QWidget *parent, const Question &question)
         : askUser(parent, question.title, question.text) == QMessageBox::Yes;
 }
 
-bool Consent::ask(QWidget *parent)
+QStringList Consent::ask(QWidget *parent, QStringList files)
 {
     rehearsal = false;
     const QPointer<QWidget> window = parent;
-    const QMap<QString, Question> questions = std::exchange(open, {});
+    const QMap<QString, OpenQuestion> questions = std::exchange(open, {});
     for (auto entry = questions.begin(); entry != questions.end(); ++entry) {
-        Question question = *entry;
-        if (forManyFiles)
-            question.text += "\n\n" + translated("Your answer holds for all selected files.");
-        if (!ask(window, question))
-            return false;
-        agreed.insert(entry.key());
+        QStringList concerned, others;
+        for (const QString &file : qAsConst(files))
+            (entry->files.contains(file) ? concerned : others).append(file);
+        if (concerned.isEmpty())
+            continue;
+        Question question = entry->question;
+        if (forManyFiles) {
+            QStringList names;
+            std::transform(concerned.begin(), concerned.end(), std::back_inserter(names), fileNameOfPath);
+            question.text += "\n\n" + translated("Your answer holds for these files:") + '\n' + firstNames(names);
+        }
+        if (ask(window, question))
+            agreed.insert(entry.key());
+        else
+            files = others;
     }
-    return true;
+    return files;
 }
 
 void Consent::showWarnings(QWidget *parent)
@@ -53,7 +63,9 @@ bool Consent::has(const Question &question, const QString &path)
     const QMutexLocker locker(&mutex);
     if (agreed.contains(question.text))
         return true;
-    open.insert(question.text, question);
+    OpenQuestion &asked = open[question.text];
+    asked.question = question;
+    asked.files.insert(path);
     if (!rehearsal)
         waitingFiles.append(path);
     return rehearsal;

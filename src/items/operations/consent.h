@@ -1,6 +1,6 @@
 // What a change of files needs the user's yes for, and what it has to tell him. Workers change the files and can't ask.
 // So the work is first rehearsed: it goes through each file, hands its questions over here, and writes nothing. Then
-// the GUI thread asks each question once for all files.
+// the GUI thread asks each question once for all files that it is about.
 #pragma once
 
 #include <QMap>
@@ -23,8 +23,8 @@ public:
     {
     }
 
-    // GUI thread. ask() ends the rehearsal; it is false when the user has declined something.
-    bool ask(QWidget *parent);
+    // GUI thread. ask() ends the rehearsal, and answers those of the files that the user doesn't want to be spared.
+    QStringList ask(QWidget *parent, QStringList files);
     void showWarnings(QWidget *parent);
     // The files that came upon a question during the work and have been left alone.
     QStringList takeWaitingFiles();
@@ -38,10 +38,15 @@ public:
     QStringList warnings() const { return warnedFiles.keys(); }
 
 private:
+    struct OpenQuestion {
+        Question question;
+        QSet<QString> files;
+    };
+
     const bool forManyFiles;
     bool rehearsal = true; // changes only between the jobs
     QMutex mutex;
-    QMap<QString, Question> open; // by text
+    QMap<QString, OpenQuestion> open; // by text
     QSet<QString> agreed;
     QStringList waitingFiles;
     QMap<QString, QStringList> warnedFiles;

@@ -1,5 +1,6 @@
 #include "items/operations/exporttarget.h"
 
+#include "catalog/cdb.h"
 #include "core/filenames.h"
 #include "core/pathparts.h"
 #include "disk/sidefiles/companionfiles.h"
@@ -8,6 +9,7 @@
 #include "image/zovfrontend.h"
 #include "items/model/itemmodelmanager.h"
 #include "items/operations/anotherphoto.h"
+#include "items/operations/catalogmarks.h"
 #include "platform/paths.h"
 #include "widgets/diskanswer.h"
 
@@ -19,6 +21,7 @@ ExportTarget::ExportTarget(const QString &source, const QString &path)
     , as(platform::WriteAs::thisFile(path))
     , exists(isNameTaken(path))
     , isSource(exists && platform::samePath(path, source))
+    , source(source)
 {
     assertMayWaitForDisk();
     if (!exists)
@@ -66,5 +69,12 @@ void ExportTarget::forgetReplaced() const
         runLongWork(QString(), [&](LongWork &) { discard(); });
     else
         discard();
-    ItemModelManager::instance()->forgetMarks(path);
+    ItemModelManager::instance()->changeMarks(path, [this] { CDB::instance()->deleteImage(path); });
+}
+
+void ExportTarget::takeMarksOfSource() const
+{
+    const bool isVersion = exists && !isOther; // which has its own
+    if (!isVersion && CDB::instance()->getImageId(source) > 0)
+        ItemModelManager::instance()->changeMarks(path, [this] { giveMarksToVersion(source, path); });
 }

@@ -26,8 +26,12 @@ public:
 
     // After the save: takes away what described another photo. Any thread.
     void forgetReplaced() const;
+    // Afterwards, where the whole picture goes on as this file: as another one than before it gets the marks of its
+    // source, as copies do. Any thread.
+    void takeMarksOfSource() const;
 
 private:
+    QString source;
     ZovFileInfo replaced; // valid if it is a picture
     bool isOther = false; // photo than the source
     QStringList sidecars;

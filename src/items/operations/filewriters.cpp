@@ -2,6 +2,7 @@
 
 #include "core/appsettings.h"
 #include "core/calendarfields.h"
+#include "core/filetypemanager.h"
 #include "core/formatlists.h"
 #include "core/knownformats.h"
 #include "core/mythumbsettings.h"
@@ -106,7 +107,7 @@ Written writeRegions(
     const QString &path, const std::function<void(XmpMetadata &)> &change, const MetadataUpdateOptions &options)
 {
     const auto write = [&](ZOV_METADATA_BLOCK **blocks) { return applyXmpChange(blocks, change, 0, options); };
-    return rewriteFile(path, keepsDates(), [&] { return changeMetadata(path, write, options); });
+    return rewriteFile(path, keepsDates(), [&] { return changeMetadata(path, write, options, WriteAnyFormat); });
 }
 
 static QByteArrayList blocksBesideTexts(const ZOV_METADATA_BLOCK *block)
@@ -300,6 +301,15 @@ static bool diskHasDate(const QString &path, const QDateTime &date)
     return stored;
 }
 
+// Its own, read as if it were EXIF data. Invalid for a photo.
+static QDateTime dateOfFilm(const QString &path)
+{
+    ZovFileInfo film;
+    return FileTypeManager::instance()->is(path, FileTypeManager::Video) && ZOV::loadInfo(path, film, true)
+        ? exifDate(film.info.metadata, ZOV_EXIF_DATE_TAKEN)
+        : QDateTime();
+}
+
 Written writeDates(const QString &path, const NewFileDates &dates, bool forceExifTool, bool extraFlags)
 {
     bool written = true;
@@ -313,6 +323,10 @@ Written writeDates(const QString &path, const NewFileDates &dates, bool forceExi
         const EditedMetadata former = withExif ? readEmbeddedMetadata(path) : EditedMetadata();
         if (withExif && QFileInfo(path).isDir()) {
             written = false; // ExifTool would change every file in it
+        } else if (const QDateTime film = dateOfFilm(path); film.isValid() && dates.taken.isValid()) {
+            written = film == dates.taken
+                || ExifTool::instance()->shiftFilmDates(
+                    path, film.secsTo(dates.taken), AppSettings::instance()->lotherBackup);
         } else if (withExif && !forceExifTool && libraryCanWriteDates(path, former, dates)) {
             written = writeJpegDates(path, dates);
         } else if (withExif) {

@@ -13,6 +13,7 @@
 #include "image/loadoptions.h"
 #include "image/loadparams.h"
 #include "image/losses.h"
+#include "image/sidecarplaces.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemmodel.h"
 #include "items/model/itemmodelmanager.h"
@@ -286,16 +287,16 @@ static void changePictures(QWidget *parent, const SelectionSource &source, const
     if (!waitForDisk(rehearse, Patience::UserDecides, text))
         return;
     // What can't follow a turn is only found on the way. Its files come again, once the user has agreed.
-    QStringList waiting = paths;
-    while (!waiting.isEmpty() && consent->ask(window) && model) {
+    for (QStringList waiting = paths; !waiting.isEmpty() && model; waiting = consent->takeWaitingFiles()) {
+        const QStringList answered = consent->ask(window, waiting);
+        const QSet<QString> agreed(answered.begin(), answered.end());
         QVector<int> rows;
         for (const ItemSelection::Item &file : files) {
-            if (file.row() >= 0 && waiting.contains(file.filePath()))
+            if (file.row() >= 0 && agreed.contains(file.filePath()))
                 rows.append(file.row());
         }
         ItemProcess::rewriteFiles(
             model, rows, [&](const QString &path) { return change(path, *consent); }, true);
-        waiting = consent->takeWaitingFiles();
     }
     if (model) {
         // Backups were made, and the folder was not watched.
@@ -408,6 +409,7 @@ void ItemProcess::convertInto(QWidget *parent, const SelectionSource &source, in
         // A file that is no picture is passed over. One that can't be read is named, lest it be deleted with the rest.
         if (status != ZOV_OK)
             return FileTypeManager::instance()->is(name, FileTypeManager::Image) ? Written::Failed : Written::Nothing;
+        letSidecarFollowCopy(newFile);
         giveMarksToCopy(path, newFile);
         if (losses)
             reduced.append(name + ": " + Loss::names(losses));

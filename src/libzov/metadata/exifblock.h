@@ -39,6 +39,8 @@ inline ZOV_METADATA_BLOCK exifListOver(std::vector<uint8_t> &payload)
     return block;
 }
 
+// One for each byte, counted from the TIFF header, that a directory, a value or a thumbnail occupies.
+std::vector<uint8_t> exifBytesInUse(const ExifBlock &exif, bool withJpegThumbnail);
 // Replaces the thumbnail in the bytes of a block; false leaves them as they are.
 bool exifReplaceThumbnail(std::vector<uint8_t> &block, const void *jpeg, size_t length);
 

@@ -108,27 +108,34 @@ int zovExifSetSrgb(ZOV_METADATA_BLOCK *list)
     return 1;
 }
 
-// Which bytes, counted from the TIFF header, a directory, a value or a thumbnail occupies.
-static std::vector<uint8_t> bytesInUse(const ExifBlock &exif, bool withJpegThumbnail)
+std::vector<uint8_t> exifBytesInUse(const ExifBlock &exif, bool withJpegThumbnail)
 {
-    std::vector<uint8_t> used(exif.tiff.size());
-    const auto mark = [&used](uint64_t offset, uint64_t size) {
-        if (offset < used.size())
-            memset(&used[offset], 1, std::min<uint64_t>(size, used.size() - offset));
-    };
-    mark(0, 8);
+    std::vector<std::pair<uint64_t, uint64_t>> runs = { { 0, 8 } };
+    const auto add = [&runs](uint64_t offset, uint64_t size) { runs.emplace_back(offset, offset + size); };
     for (const TiffDirectory &directory : exif.directories) {
-        mark(directory.offset, directory.nextPosition + 4 - directory.offset);
+        add(directory.offset, directory.nextPosition + 4 - directory.offset);
         for (const TiffEntry &entry : directory.entries)
-            mark(entry.offset, entry.size);
+            add(entry.offset, entry.size);
     }
     const TiffEntry *strips = exif.find(ZOV_IFD_THUMBNAIL, TiffTag::StripOffsets);
     const TiffEntry *counts = exif.find(ZOV_IFD_THUMBNAIL, TiffTag::StripByteCounts);
     for (uint32_t i = 0; strips && counts && i < strips->count; i++)
-        mark(exif.tiff.integer(*strips, i), exif.tiff.integer(*counts, i));
+        add(exif.tiff.integer(*strips, i), exif.tiff.integer(*counts, i));
     uint32_t offset, length;
     if (withJpegThumbnail && exif.findThumbnail(&offset, &length))
-        mark(offset, length);
+        add(offset, length);
+
+    // Each byte is marked once, though all entries of a crafted block may name the same large value.
+    std::sort(runs.begin(), runs.end());
+    std::vector<uint8_t> used(exif.tiff.size());
+    uint64_t marked = 0;
+    for (const auto &[begin, end] : runs) {
+        const uint64_t from = std::max(begin, marked), to = std::min<uint64_t>(end, used.size());
+        if (from < to) {
+            memset(&used[from], 1, to - from);
+            marked = to;
+        }
+    }
     return used;
 }
 
@@ -147,7 +154,7 @@ bool exifReplaceThumbnail(std::vector<uint8_t> &block, const void *jpeg, size_t 
     if (!start || !size || start->size != 4 || size->size != 4)
         return false;
 
-    const std::vector<uint8_t> used = bytesInUse(exif, false);
+    const std::vector<uint8_t> used = exifBytesInUse(exif, false);
     uint32_t oldOffset = 0, oldLength = 0;
     const bool reusable = exif.findThumbnail(&oldOffset, &oldLength) && !memchr(&used[oldOffset], 1, oldLength);
     // Bytes behind the thumbnail may be a maker's preview, which no directory of ours names.
@@ -261,7 +268,7 @@ static void stripBlock(ZOV_METADATA_BLOCK *block, int flags)
     ExifBlock exif;
     if (!exif.open(data, block->size))
         return;
-    const std::vector<uint8_t> before = bytesInUse(exif, true);
+    const std::vector<uint8_t> before = exifBytesInUse(exif, true);
     bool changed = false;
     for (const TiffDirectory &directory : exif.directories)
         changed |= removeEntries(exif, directory, flags);
@@ -269,7 +276,7 @@ static void stripBlock(ZOV_METADATA_BLOCK *block, int flags)
         return;
 
     // What was removed for privacy must not stay readable in the file.
-    const std::vector<uint8_t> after = bytesInUse(exif, true);
+    const std::vector<uint8_t> after = exifBytesInUse(exif, true);
     for (size_t i = 0; i < after.size(); i++) {
         if (before[i] && !after[i])
             *exif.at(i) = 0;

@@ -131,10 +131,15 @@ std::string zovPngResourcesText(std::string_view resources)
 
 int zovPngWriteMetadata(const char *path, ZOV_STREAM *in, const MetadataUpdate &update)
 {
+    // ImageMagick stores either under another name, too, and the first of the two would go on counting.
     std::vector<TextChunk> texts;
-    if (!update.xmp.empty())
+    if (!update.xmp.empty()) {
         texts.push_back({ "XML:com.adobe.xmp", "iTXt", std::string(plainUtf8).append(update.xmp) });
-    if (!update.resources.empty())
+        texts.push_back({ "Raw profile type xmp", "zTXt", "" });
+    }
+    if (!update.resources.empty()) {
         texts.push_back({ pngResourcesKey, "tEXt", zovPngResourcesText(update.resources) });
+        texts.push_back({ "Raw profile type 8bim", "zTXt", "" });
+    }
     return replaceTexts(path, in, std::move(texts));
 }

@@ -13,6 +13,7 @@ namespace {
 
 constexpr int startTimeout = 30000;
 constexpr int replyTimeout = 5 * 60 * 1000;
+constexpr qint64 slowestBytesPerMs = 2000; // of a film that is copied on a memory card
 constexpr int endTimeout = 2000;
 
 QThreadStorage<ExifTool *> threadDrivers;
@@ -113,7 +114,7 @@ bool ExifTool::isAvailable()
     return process->waitForStarted(startTimeout);
 }
 
-QByteArray ExifTool::execute(const QByteArrayList &command)
+QByteArray ExifTool::execute(const QByteArrayList &command, qint64 fileSize)
 {
     lastStatus = -1;
     lastErrors.clear();
@@ -129,7 +130,7 @@ QByteArray ExifTool::execute(const QByteArrayList &command)
     process->write(command.join('\n') + "\n-echo3\n{status ${status}}\n-execute" + number + '\n');
 
     QByteArray reply;
-    if (!readReply(number, reply)) {
+    if (!readReply(number, replyTimeout + fileSize / slowestBytesPerMs, reply)) {
         lastErrors = process->readAllStandardError();
         delete std::exchange(process, nullptr);
         return QByteArray();
@@ -147,10 +148,10 @@ QByteArray ExifTool::execute(const QByteArrayList &command)
     return reply.left(statusStart);
 }
 
-bool ExifTool::readReply(const QByteArray &number, QByteArray &reply)
+bool ExifTool::readReply(const QByteArray &number, qint64 timeout, QByteArray &reply)
 {
     const QByteArray marker = "{ready" + number + "}\n";
-    const QDeadlineTimer deadline(replyTimeout);
+    const QDeadlineTimer deadline(timeout);
     while (!reply.endsWith(marker)) {
         if (deadline.hasExpired() || !process->waitForReadyRead(int(deadline.remainingTime())))
             return false;
@@ -162,7 +163,7 @@ bool ExifTool::readReply(const QByteArray &number, QByteArray &reply)
 
 QByteArray ExifTool::run(const QString &path, const QByteArrayList &command)
 {
-    return execute(command + QByteArrayList{ "-charset", "filename=utf8", pathArgument(path) });
+    return execute(command + QByteArrayList{ "-charset", "filename=utf8", pathArgument(path) }, QFileInfo(path).size());
 }
 
 // "-XMP:Title=Sea", but not "-XMP:Title=", which removes.
@@ -263,4 +264,20 @@ QByteArray ExifTool::writeDates(const QString &path, const QDateTime &dateTaken,
         command << "-m"
                 << "-F";
     return rewrite(path, command);
+}
+
+bool ExifTool::shiftFilmDates(const QString &path, qint64 seconds, bool keepBackup)
+{
+    constexpr qint64 secondsOfDay = 24 * 60 * 60;
+    const QByteArray days = QByteArray::number(qAbs(seconds) / secondsOfDay),
+                     time = QTime(0, 0).addSecs(int(qAbs(seconds) % secondsOfDay)).toString("H:m:s").toLatin1(),
+                     shift = (seconds < 0 ? "-=0:0:" : "+=0:0:") + days + ' ' + time;
+    // Films of more than 4 GB are refused otherwise.
+    QByteArrayList command{ "-api", "LargeFileSupport=1" };
+    for (const char *date :
+        { "-QuickTime:CreateDate", "-QuickTime:TrackCreateDate", "-QuickTime:MediaCreateDate", "-Keys:CreationDate" })
+        command << date + shift;
+    if (!keepBackup)
+        command << "-overwrite_original";
+    return rewrite(path, command).contains("1 image files updated") && succeeded();
 }

@@ -27,8 +27,8 @@ public:
     // What the last command wrote to standard error.
     QByteArray errorOutput() const { return lastErrors; }
 
-    // Replies are the command's standard output; they are empty when it could not be run.
-    QByteArray execute(const QByteArrayList &command);
+    // Replies are the command's standard output; they are empty when it could not be run. A large file takes its time.
+    QByteArray execute(const QByteArrayList &command, qint64 fileSize = 0);
     QByteArray run(const QString &path, const QByteArrayList &command);
     // For a command that changes the file.
     static QByteArray runArgs(const QString &path, const QStringList &arguments);
@@ -42,10 +42,12 @@ public:
     // An invalid date is left as it is in the file.
     QByteArray writeDates(const QString &path, const QDateTime &dateTaken, const QDateTime &dateDigitized,
         const QDateTime &dateModified, bool keepBackup, bool force);
+    // All dates that tell when a MOV, MP4 or 3GP film was taken. Those that were never set stay so. False on failure.
+    bool shiftFilmDates(const QString &path, qint64 seconds, bool keepBackup);
 
 private:
     QByteArray rewrite(const QString &path, const QByteArrayList &command);
-    bool readReply(const QByteArray &number, QByteArray &reply);
+    bool readReply(const QByteArray &number, qint64 timeout, QByteArray &reply);
 
     QProcess *process = nullptr;
     int lastStatus = -1;

@@ -11,8 +11,11 @@
 #include "metadata/writing/colorlabels.h"
 #include "metadata/writing/sidecars.h"
 #include "metadata/xmp/iptcxmpmap.h"
+#include "metadata/xmp/longxmp.h"
+#include "metadata/xmp/newertexts.h"
 #include "metadata/xmp/xmpchange.h"
 #include "metadata/xmp/xmpmetadata.h"
+#include "metadata/xmp/xmppackets.h"
 #include "metadata/xmp/xmpsupport.h"
 #include "widgets/diskanswer.h"
 
@@ -33,11 +36,33 @@ static std::unique_ptr<XmpPacket> ownPacket(const ZOV_METADATA_BLOCK *blocks)
     return packet;
 }
 
-static bool join(ZOV_METADATA_BLOCK **blocks, const QByteArray &sidecar, const MetadataUpdateOptions &options)
+static std::unique_ptr<XmpPacket> textsOfFile(const QString &path, const ZOV_METADATA_BLOCK *blocks)
+{
+    auto packet = xmp::parse(blocks);
+    if (!isCameraRawFile(path)) // whose IPTC data only ExifTool finds
+        addIptcTexts(*packet, blocks);
+    return packet;
+}
+
+// Of the sidecar's texts, those that the file has said anew.
+static bool takeNewer(XmpPacket &sidecar, const QString &path, const ZOV_METADATA_BLOCK *blocks)
+{
+    bool isChanged = false;
+    if (xmp::hasNote(sidecar)) {
+        xmp::attempt(
+            [&] { isChanged = xmp::takeNewer(sidecar, *textsOfFile(path, blocks), PathParts(path).extension); });
+    }
+    return isChanged;
+}
+
+// `photo`: where the blocks come from, unless the sidecar has its newer texts already.
+static bool join(ZOV_METADATA_BLOCK **blocks, const QByteArray &sidecar, const MetadataUpdateOptions &options,
+    const QString &photo = QString())
 {
     return !sidecar.trimmed().isEmpty() && xmp::attempt([&] {
         const auto joined = xmp::parse(sidecar), own = ownPacket(*blocks);
-        bool isChanged = forgetSidecarOwner(*joined);
+        bool isChanged = !photo.isEmpty() && takeNewer(*joined, photo, *blocks);
+        isChanged |= forgetSidecarOwner(*joined);
         isChanged |= believeDarktable(*joined, options);
         if (zovIptcHasBlock(*blocks)) {
             IptcRecord record;
@@ -59,7 +84,7 @@ static bool join(ZOV_METADATA_BLOCK **blocks, const QByteArray &sidecar, const M
 
 bool joinSidecar(const QString &path, ZOV_METADATA_BLOCK **blocks)
 {
-    return join(blocks, sidecarOf(path).packet, MyThumbSettings::instance()->metadataOptions);
+    return join(blocks, sidecarOf(path).packet, MyThumbSettings::instance()->metadataOptions, path);
 }
 
 EditedMetadata readMetadata(const QString &path)
@@ -75,6 +100,24 @@ EditedMetadata readMetadata(const QString &path)
 
 // ---- ExifTool ----
 
+static QByteArray iptcRecordsOf(const ZOV_METADATA_BLOCK *blocks)
+{
+    size_t size = 0;
+    const uint8_t *records = zovFindIptcRecords(blocks, &size);
+    return { reinterpret_cast<const char *>(records), records ? int(size) : 0 };
+}
+
+static bool setIptcRecords(ZOV_METADATA_BLOCK **blocks, const QByteArray &iptc)
+{
+    const ZOV_METADATA_BLOCK *resources = zovFindMetadataBlock(*blocks, ZOV_BLOCK_PHOTOSHOP);
+    if (!resources && iptc.isEmpty())
+        return true;
+    const std::vector<uint8_t> block
+        = zovReplaceIptcRecords(resources ? resources->data : nullptr, resources ? size_t(resources->size) : 0,
+            reinterpret_cast<const uint8_t *>(iptc.constData()), size_t(iptc.size()));
+    return zovSetMetadataBlock(blocks, ZOV_BLOCK_PHOTOSHOP, block.data(), block.size()) == 0;
+}
+
 // As a whole, since ExifTool has no names for what it doesn't know.
 static bool readWithExifTool(const QString &path, ZOV_METADATA_BLOCK **blocks)
 {
@@ -87,20 +130,7 @@ static bool readWithExifTool(const QString &path, ZOV_METADATA_BLOCK **blocks)
     zovRemoveMetadataBlocks(blocks, ZOV_BLOCK_XMP);
     if (!xmp.isEmpty())
         zovAppendMetadataBlock(blocks, ZOV_BLOCK_XMP, xmp.constData(), size_t(xmp.size()));
-    const ZOV_METADATA_BLOCK *resources = zovFindMetadataBlock(*blocks, ZOV_BLOCK_PHOTOSHOP);
-    if (!resources && iptc.isEmpty())
-        return true;
-    const std::vector<uint8_t> block
-        = zovReplaceIptcRecords(resources ? resources->data : nullptr, resources ? size_t(resources->size) : 0,
-            reinterpret_cast<const uint8_t *>(iptc.constData()), size_t(iptc.size()));
-    return zovSetMetadataBlock(blocks, ZOV_BLOCK_PHOTOSHOP, block.data(), block.size()) == 0;
-}
-
-static QByteArray iptcRecordsOf(const ZOV_METADATA_BLOCK *blocks)
-{
-    size_t size = 0;
-    const uint8_t *records = zovFindIptcRecords(blocks, &size);
-    return { reinterpret_cast<const char *>(records), records ? int(size) : 0 };
+    return setIptcRecords(blocks, iptc);
 }
 
 static bool writeWithExifTool(
@@ -228,8 +258,6 @@ static bool storeInFile(
     return true;
 }
 
-namespace {
-
 enum UpdateMode { FollowSetting = -1, OnlyEmbedded, SidecarUnlessEmbeddable, AlwaysSidecar };
 
 // One picture with its sidecar, and a change.
@@ -240,35 +268,44 @@ public:
     // In all places
     bool apply(const MetadataChange &change) { return write(change) && isWhole; }
 
+    // See PictureTexts.
+    void compareWith(const ZOV_METADATA_BLOCK *shown);
+    EditedMetadata ofFile() const;
+    bool followPicture(const QString &newPath);
+
 private:
     bool write(const MetadataChange &change);
     bool wantsSidecar() const;
     // None, or one that it has shared with another picture so far.
     bool beginsSidecar() const { return !isJoined || sidecar.path != xmpSidecarPath(path, options); }
+    void compareLabels();
     bool tellIptcInXmp();
     bool relabel(ZOV_METADATA_BLOCK **blocks) const;
     bool writeFile();
     bool writeIptcOfFile();
+    bool store(const EditedMetadata &now);
     void dropForbiddenBlocks(EditedMetadata *now) const;
     bool followInSidecar();
     bool writeSidecar();
+    void takeNewerTexts();
+    void noteTexts(XmpPacket &packet) const;
     // `change` answers the packet that is to stand there, or null if nothing has changed.
     bool storeSidecar(const std::function<std::unique_ptr<XmpPacket>()> &change);
 
-    const QString path;
+    QString path;
     const MetadataUpdateOptions &options;
     const int flags;
     EditedMetadata own;
-    const Sidecar sidecar;
+    Sidecar sidecar;
     EditedMetadata before, after; // what counts
     bool isJoined = false;        // `before` tells what the sidecar says
     bool tellsOwn = false;        // it is what the file says, and nothing more
     bool isWhole = true;          // else a format had no room for some of it
+    bool isStored = false;        // `own` is what the file held before
+    bool hasNewerTexts = false;   // than the sidecar
     int label = 0;                // in `after`
     bool isNewLabel = false;
 };
-
-} // namespace
 
 PhotoChange::PhotoChange(const QString &path, const MetadataUpdateOptions &options, int flags)
     : path(path)
@@ -277,6 +314,19 @@ PhotoChange::PhotoChange(const QString &path, const MetadataUpdateOptions &optio
     , own(readEmbeddedMetadata(path))
     , sidecar(sidecarOf(path, options))
 {
+    // Else the file says what has just been done to it.
+    if (!(flags & WriteSidecarOnly))
+        takeNewerTexts();
+}
+
+void PhotoChange::takeNewerTexts()
+{
+    xmp::attempt([&] {
+        const auto packet = xmp::parse(sidecar.packet);
+        hasNewerTexts = takeNewer(*packet, path, own.blocks);
+        if (hasNewerTexts)
+            sidecar.packet = packet->serialize();
+    });
 }
 
 bool PhotoChange::wantsSidecar() const
@@ -312,10 +362,7 @@ bool PhotoChange::write(const MetadataChange &change)
     const bool onlyIptc = before.blockData(ZOV_BLOCK_XMP) == after.blockData(ZOV_BLOCK_XMP);
     if (onlyIptc && iptcRecordsOf(before.blocks) == iptcRecordsOf(after.blocks))
         return true;
-    if (!tellsOwn) {
-        label = colorLabelOf(XmpMetadata(after.blocks), options);
-        isNewLabel = label != colorLabelOf(XmpMetadata(before.blocks), options);
-    }
+    compareLabels();
     if (intoSidecar && onlyIptc)
         return writeIptcOfFile();
     if (intoSidecar && zovIptcHasBlock(before.blocks) && !tellIptcInXmp())
@@ -327,6 +374,14 @@ bool PhotoChange::write(const MetadataChange &change)
             && writeSidecar();
     }
     return (!intoFile || writeFile()) && followInSidecar();
+}
+
+void PhotoChange::compareLabels()
+{
+    if (tellsOwn)
+        return;
+    label = colorLabelOf(XmpMetadata(after.blocks), options);
+    isNewLabel = label != colorLabelOf(XmpMetadata(before.blocks), options);
 }
 
 // What only IPTC tells would be hidden by the first such text in the sidecar.
@@ -374,7 +429,7 @@ bool PhotoChange::writeFile()
             return false;
     }
     dropForbiddenBlocks(&now);
-    return storeInFile(path, own, now, flags, &isWhole);
+    return store(now);
 }
 
 // Beside a sidecar that takes the rest.
@@ -385,7 +440,25 @@ bool PhotoChange::writeIptcOfFile()
     EditedMetadata now(own.blocks);
     carryIptc(before, after, &now);
     dropForbiddenBlocks(&now);
+    return store(now);
+}
+
+bool PhotoChange::store(const EditedMetadata &now)
+{
+    isStored = true;
     return storeInFile(path, own, now, flags, &isWhole);
+}
+
+void PhotoChange::noteTexts(XmpPacket &packet) const
+{
+    const EditedMetadata stored = isStored ? readEmbeddedMetadata(path) : EditedMetadata();
+    const EditedMetadata &file = isStored ? stored : own;
+    // What can't be read isn't silent.
+    const bool isKnown = file.formatIndex >= 0 && xmp::attempt([&] {
+        xmp::noteTexts(packet, *textsOfFile(path, file.blocks), PathParts(path).extension, flags & WriteSidecarOnly);
+    });
+    if (!isKnown)
+        xmp::forgetNote(packet);
 }
 
 bool PhotoChange::storeSidecar(const std::function<std::unique_ptr<XmpPacket>()> &change)
@@ -395,12 +468,14 @@ bool PhotoChange::storeSidecar(const std::function<std::unique_ptr<XmpPacket>()>
         const auto packet = change();
         if (packet && beginsSidecar())
             forgetSidecarOwner(*packet);
-        if (packet && (isNewLabel || beginsSidecar())) {
+        if (packet && (isNewLabel || hasNewerTexts || beginsSidecar())) {
             const bool hadText = beginsSidecar() || xmp::parse(sidecar.packet)->property(xmp::basic, "Label");
             tellDarktable(*packet, label, hadText, options);
         }
-        if (packet)
+        if (packet) {
+            noteTexts(*packet);
             text = packet->serialize();
+        }
     };
     return xmp::attempt(serialize) && (text.isEmpty() || writeSidecarOf(path, text, options));
 }
@@ -441,11 +516,83 @@ bool PhotoChange::writeSidecar()
     });
 }
 
-bool changeMetadata(const QString &path, const MetadataChange &change, const MetadataUpdateOptions &options, int flags)
+static void setXmp(ZOV_METADATA_BLOCK **blocks, const QByteArray &packet)
 {
-    // A raw file and its JPEG may have shared a sidecar so far, and the second one must find what the first has left.
+    zovRemoveMetadataBlocks(blocks, ZOV_BLOCK_XMP);
+    zovRemoveMetadataBlocks(blocks, ZOV_BLOCK_EXTENDED_XMP);
+    if (!packet.isEmpty())
+        zovAppendMetadataBlock(blocks, ZOV_BLOCK_XMP, packet.constData(), size_t(packet.size()));
+}
+
+// A result without any texts tells nothing of them.
+void PhotoChange::compareWith(const ZOV_METADATA_BLOCK *shown)
+{
+    joinLongXmp(&own.blocks);
+    before = EditedMetadata(own.blocks);
+    after = EditedMetadata(shown);
+    joinLongXmp(&after.blocks);
+    isJoined = xmp::hasPacket(after.blocks) && join(&before.blocks, sidecar.packet, options);
+    compareLabels();
+}
+
+EditedMetadata PhotoChange::ofFile() const
+{
+    if (!isJoined)
+        return EditedMetadata(after.blocks);
+    EditedMetadata former(before.blocks), kept(own.blocks), now(after.blocks);
+    // Faces have followed the pixels, wherever they are told.
+    takeOverRegions(&former.blocks, after.blocks);
+    takeOverRegions(&kept.blocks, after.blocks);
+    setXmp(&now.blocks, kept.blockData(ZOV_BLOCK_XMP));
+    setIptcRecords(&now.blocks, iptcRecordsOf(own.blocks));
+    if (zovIptcDigestIsCurrent(own.blocks))
+        zovIptcRenewDigest(now.blocks);
+    carryIptc(former, after, &now);
+    const bool isCarried
+        = carryXmp(former, after, &now, xmp::Carry::AllButExif) && (!isNewLabel || relabel(&now.blocks));
+    return isCarried ? std::move(now) : EditedMetadata(after.blocks);
+}
+
+bool PhotoChange::followPicture(const QString &newPath)
+{
+    if (!isJoined)
+        return true;
+    path = newPath;
+    isStored = true;
+    sidecar = sidecarOf(path, options); // others may have changed it meanwhile
+    takeNewerTexts();
+    return !sidecar.exists() || followInSidecar();
+}
+
+// A raw file and its JPEG may have shared a sidecar so far, and the second one must find what the first has left.
+static QMutex &mutexOfShot(const QString &path)
+{
     static QMutex shots[64];
     const PathParts file(path);
-    const QMutexLocker lock(&shots[qHash((file.folder + file.baseName).toLower()) % std::size(shots)]);
+    return shots[qHash((file.folder + file.baseName).toLower()) % std::size(shots)];
+}
+
+bool changeMetadata(const QString &path, const MetadataChange &change, const MetadataUpdateOptions &options, int flags)
+{
+    const QMutexLocker lock(&mutexOfShot(path));
     return PhotoChange(path, options, flags).apply(change);
+}
+
+PictureTexts::PictureTexts(const QString &path, const ZOV_METADATA_BLOCK *shown)
+    : change(std::make_unique<PhotoChange>(path, MyThumbSettings::instance()->metadataOptions, WriteRepeated))
+{
+    change->compareWith(shown);
+}
+
+PictureTexts::~PictureTexts() = default;
+
+EditedMetadata PictureTexts::ofFile() const
+{
+    return change->ofFile();
+}
+
+bool PictureTexts::letSidecarFollow(const QString &path)
+{
+    const QMutexLocker lock(&mutexOfShot(path));
+    return change->followPicture(path);
 }

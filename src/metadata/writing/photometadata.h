@@ -6,6 +6,7 @@
 #include "metadata/writing/metadatatarget.h"
 
 #include <functional>
+#include <memory>
 
 // What counts: the file's blocks with the sidecar's packet laid over them, property by property. One XMP packet, and
 // IPTC data that agree with it.
@@ -32,3 +33,20 @@ enum MetadataWriteFlag {
 // is. False also when IPTC data found no place and XMP doesn't tell them.
 bool changeMetadata(
     const QString &path, const MetadataChange &change, const MetadataUpdateOptions &options, int flags = 0);
+
+// For a picture that is saved in its own file: each text stays where it stood, in the file or in its sidecar, and what
+// has been changed is changed in both.
+class PictureTexts {
+public:
+    // Before the save. `shown`: all that counts for the new picture.
+    PictureTexts(const QString &path, const ZOV_METADATA_BLOCK *shown);
+    ~PictureTexts();
+
+    EditedMetadata ofFile() const; // what it is to hold, without its sidecar's texts
+    // After the save, when the file may have another name. False when the sidecar had to change and could not be
+    // written.
+    bool letSidecarFollow(const QString &path);
+
+private:
+    std::unique_ptr<class PhotoChange> change;
+};

@@ -6,6 +6,7 @@
 #include "libzov/core/zov.h"
 #include "metadata/sidecarfile.h"
 #include "metadata/writing/metadatatarget.h"
+#include "metadata/xmp/newertexts.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "metadata/xmp/xmpsupport.h"
 #include "platform/wholefile.h"
@@ -134,6 +135,8 @@ bool forgetSidecarOwner(platform::XmpPacket &packet)
         found |= packet.property(schema, name).has_value();
         packet.removeProperty(schema, name);
     }
+    found |= xmp::hasNote(packet);
+    xmp::forgetNote(packet);
     return found;
 }
 

@@ -203,6 +203,18 @@ void iptcToXmp(XmpPacket &packet, const Values &values, const Values &former, bo
     }
 }
 
+// What the packet lacks.
+void addToXmp(XmpPacket &packet, const Values &values)
+{
+    const Values present = valuesOf(packet, true);
+    for (const Mapping &row : mappings) {
+        if (row.dataset == IptcKeywords)
+            writeKeywords(packet, present[row.dataset] + values[row.dataset], present[row.dataset], false);
+        else if (values.contains(row.dataset) && !packet.property(row.schema, row.property))
+            writeRow(packet, row, values);
+    }
+}
+
 void xmpToIptc(const XmpPacket &packet, ZOV_IPTC *record, bool hierarchicalKeywords)
 {
     const Values values = valuesOf(packet, hierarchicalKeywords);
@@ -247,13 +259,7 @@ bool moveIptcIntoXmpPacket(ZOV_METADATA_BLOCK **head)
         return true;
     const bool moved = xmp::attempt([&] {
         const auto packet = xmp::parse(*head);
-        const Values values = valuesOf(&record), present = valuesOf(*packet, true);
-        for (const Mapping &row : mappings) {
-            if (row.dataset == IptcKeywords)
-                writeKeywords(*packet, present[row.dataset] + values[row.dataset], present[row.dataset], false);
-            else if (values.contains(row.dataset) && !packet->property(row.schema, row.property))
-                writeRow(*packet, row, values);
-        }
+        addToXmp(*packet, valuesOf(&record));
         xmp::store(*packet, head);
     });
     for (const Mapping &row : mappings) {
@@ -261,6 +267,23 @@ bool moveIptcIntoXmpPacket(ZOV_METADATA_BLOCK **head)
             setIptcValues(&record, dataset, {});
     }
     return moved && isIptcRecordEmpty(&record);
+}
+
+void addIptcTexts(XmpPacket &packet, const ZOV_METADATA_BLOCK *blocks)
+{
+    IptcRecord record;
+    zovIptcRead(blocks, &record);
+    // What others mean depends on the country.
+    const auto isPlain = [](const QByteArray &text) {
+        return std::all_of(text.begin(), text.end(), [](char byte) { return uchar(byte) < 0x80; });
+    };
+    for (int dataset = 0; !record.utf8 && dataset < IptcDatasetCount; ++dataset) {
+        QByteArrayList values = iptcValues(&record, dataset);
+        values.erase(std::stable_partition(values.begin(), values.end(), isPlain), values.end());
+        setIptcValues(&record, dataset, values);
+    }
+    record.utf8 = 1;
+    addToXmp(packet, valuesOf(&record));
 }
 
 void XmpMetadata::toIptcRecord(ZOV_IPTC *record, bool hierarchicalKeywords, bool merge) const

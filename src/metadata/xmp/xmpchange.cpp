@@ -8,6 +8,7 @@
 
 using platform::XmpNode;
 using platform::XmpPacket;
+using xmp::Property;
 
 namespace {
 
@@ -45,20 +46,6 @@ const Branch *Branch::part(const QByteArray &wanted) const
     const auto found
         = std::find_if(parts.begin(), parts.end(), [&](const Branch &part) { return part.name == wanted; });
     return found == parts.end() ? nullptr : &*found;
-}
-
-struct Property {
-    QByteArray schema, path;
-};
-
-bool operator==(const Property &a, const Property &b)
-{
-    return a.schema == b.schema && a.path == b.path;
-}
-
-bool operator<(const Property &a, const Property &b)
-{
-    return std::tie(a.schema, a.path) < std::tie(b.schema, b.path);
 }
 
 using Properties = std::map<Property, Branch>;
@@ -117,7 +104,6 @@ static void replace(XmpPacket &packet, const Property &property, const Branch *b
         write(packet, property.schema, property.path, *branch);
 }
 
-// What several programs say in words of their own. The first of each family is the one that all read.
 static const std::vector<std::vector<Property>> families = {
     { { xmp::dublinCore, "subject" }, { xmp::lightroom, "hierarchicalSubject" }, { xmp::digikam, "TagsList" },
         { xmp::microsoftPhoto, "LastKeywordXMP" }, { xmp::microsoftPhoto, "LastKeywordIPTC" },
@@ -127,7 +113,10 @@ static const std::vector<std::vector<Property>> families = {
         { xmp::iptcExtension, "ImageRegion" } },
 };
 
-static constexpr int keywordFamily = 0;
+const std::vector<Property> &xmp::namesOf(Family family)
+{
+    return families[family];
+}
 
 static int familyOf(const Property &property)
 {
@@ -284,7 +273,7 @@ bool xmp::carryChange(const XmpPacket &before, const XmpPacket &after, XmpPacket
         const Branch *former = find(old, property), *subjects = findSubjects(old);
         Branch known;
         // A subject that stands among the paths from now on is no new keyword.
-        if (family == keywordFamily && after && subjects && subjects != former) {
+        if (family == xmp::KeywordFamily && after && subjects && subjects != former) {
             known = former ? *former : Branch{ {}, {}, after->form, {} };
             known.parts.insert(known.parts.end(), subjects->parts.begin(), subjects->parts.end());
             former = &known;
@@ -294,7 +283,7 @@ bool xmp::carryChange(const XmpPacket &before, const XmpPacket &after, XmpPacket
             continue;
         replace(target, property, result ? &*result : nullptr);
         changed = true;
-        hasNewKeywords |= family == keywordFamily;
+        hasNewKeywords |= family == xmp::KeywordFamily;
     }
     if (hasNewKeywords)
         completePaths(target);

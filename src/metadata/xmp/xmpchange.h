@@ -3,7 +3,28 @@
 
 #include "platform/xmptoolkit.h"
 
+#include <tuple>
+#include <vector>
+
 namespace xmp {
+
+struct Property {
+    QByteArray schema, path;
+};
+
+inline bool operator==(const Property &a, const Property &b)
+{
+    return a.schema == b.schema && a.path == b.path;
+}
+
+inline bool operator<(const Property &a, const Property &b)
+{
+    return std::tie(a.schema, a.path) < std::tie(b.schema, b.path);
+}
+
+// What several programs say in words of their own. The first of each family is the one that all read.
+enum Family { KeywordFamily, LabelFamily, FaceFamily };
+const std::vector<Property> &namesOf(Family family);
 
 // Adds what the packet doesn't tell. A list that it has counts whole, and so do keywords, label and faces in the words
 // of other programs. An empty property hides one that was cleared.

@@ -16,7 +16,7 @@ struct Namespace {
 // The prefixes that a key may begin with.
 const Namespace keyNamespaces[] = {
     { "xmp", xmp::basic },
-    { "qorix", "http://lumora.invalid/lmf/1.0/" },
+    { "qorix", xmp::ownSchema },
     { "MP", xmp::microsoftPhoto12 },
     { "MPRI", "http://ns.microsoft.com/photo/1.2/t/RegionInfo#" },
     { "MPReg", "http://ns.microsoft.com/photo/1.2/t/Region#" },
@@ -146,19 +146,26 @@ static QByteArray contentOf(const QByteArray &packet)
     return packet.left(packet.lastIndexOf("<?xpacket end")).trimmed();
 }
 
+// One segment, without the 29 bytes that name its content
+constexpr int roomInJpeg = 65504;
+
 // A rating of 4 is as long as one of 3, and the file may have to keep its date. Backup programs compare size and date,
 // so the packet's padding grows a little with each edit, and starts anew when there is much of it.
 static void varyPadding(QByteArray *text, int formerSize)
 {
     constexpr int step = 2, most = 1024; // TIFF and WebP round to even sizes
     const int end = text->lastIndexOf("<?xpacket end"), missing = formerSize + step - text->size();
-    if (end > 0 && missing > 0 && missing <= most)
+    const bool isTooMuch = formerSize + step > roomInJpeg && text->size() <= roomInJpeg;
+    if (end > 0 && missing > 0 && missing <= most && !isTooMuch)
         text->insert(end, QByteArray(missing, ' '));
 }
 
 void xmp::store(const platform::XmpPacket &packet, ZOV_METADATA_BLOCK **head)
 {
+    // The edits of a raw developer would need more room with a line for each.
     QByteArray text = packet.serialize();
+    if (text.size() > roomInJpeg)
+        text = packet.serialize(true, platform::XmpLayout::Compact);
     if (hasPacket(*head)) {
         const ZOV_METADATA_BLOCK *former = zovFindMetadataBlock(*head, ZOV_BLOCK_XMP);
         if (contentOf({ reinterpret_cast<const char *>(former->data), former->size }) == contentOf(text))

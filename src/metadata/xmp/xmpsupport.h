@@ -12,6 +12,7 @@ struct ZOV_METADATA_BLOCK;
 
 namespace xmp {
 
+inline constexpr char ownSchema[] = "http://lumora.invalid/lmf/1.0/";
 inline constexpr char basic[] = "http://ns.adobe.com/xap/1.0/";
 inline constexpr char mediaManagement[] = "http://ns.adobe.com/xap/1.0/mm/";
 inline constexpr char dublinCore[] = "http://purl.org/dc/elements/1.1/";

@@ -167,7 +167,6 @@ void CustomFilterTable::addVideoTable(int row)
     videoTable = new QTableWidget(std::size(videoRows), 2);
     setUp(videoTable);
     videoTable->horizontalHeader()->hide();
-    videoTable->setFrameShape(NoFrame);
     videoTable->setEditTriggers(AllEditTriggers);
     for (int i = 0; i < videoTable->rowCount(); ++i) {
         addCell(videoTable, i, 0, tr(videoRows[i].name))->setFlags(Qt::ItemIsEnabled);

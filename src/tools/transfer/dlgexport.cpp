@@ -383,7 +383,8 @@ void DlgExport::onSave()
 {
     const QString extension = zovGetFormatDefaultExtension(currentFormat());
     const QPointer<DlgExport> alive = this;
-    const QPointer<QFileDialog> dialog = newSaveDialog(this, tr("Save File"), suggestedPath(extension), extension);
+    const QPointer<QFileDialog> dialog
+        = newSaveDialog(this, tr("Save File"), proposedPath(suggestedPath(extension), fileName), extension);
     const auto target = chooseExportTarget(dialog, fileName, [this](const ExportTarget &file) {
         return file.losses(ui->spreview->view()->bitmap().zovBitmap(), exportParams(recipe()), lossesOfFile);
     });
@@ -404,8 +405,12 @@ void DlgExport::onSave()
         showMessage(this, tr("Error"), tr("An error occurred during saving!"), QMessageBox::Critical);
         return;
     }
-    target->forgetReplaced();
-    if (forgetOldPixels && target->exists && !changePlacesInSidecar(target->path, forgetOldPixels))
+    bool sidecarFollows = true;
+    runLongWork(tr("Saving image..."), [&](LongWork &) {
+        target->forgetReplaced();
+        sidecarFollows = letSidecarFollowCopy(target->path, target->exists ? forgetOldPixels : nullptr);
+    });
+    if (alive && !sidecarFollows)
         showMessage(this, tr("Save File"), tr("The XMP sidecar could not be changed") + "\n\n" + target->path);
     if (!alive)
         return;

@@ -1,10 +1,12 @@
 #include "views/files/savefiledialog.h"
 
 #include "core/appsettings.h"
+#include "core/filenames.h"
 #include "core/pathparts.h"
 #include "image/loadoptions.h"
 #include "image/losses.h"
 #include "image/zovfrontend.h"
+#include "platform/paths.h"
 #include "views/files/options/dlgwritesettings.h"
 #include "widgets/diskanswer.h"
 #include "widgets/filedialogs.h"
@@ -30,9 +32,26 @@ static QList<QUrl> withUsualPlaces(QList<QUrl> places)
     return places;
 }
 
-SaveFileDialog::SaveFileDialog(QWidget *parent, const QString &suggestedPath, int formatIndex)
+QString proposedPath(const QString &path, const QString &source)
+{
+    const auto findFree = [=] {
+        const PathParts parts(path);
+        const Spellings names(parts.folder);
+        const QString taken = names.find(parts.fileName());
+        if (taken.isEmpty() || platform::samePath(parts.folder + taken, source))
+            return path;
+        return parts.folder
+            + AppSettings::instance()->makeCopyName(
+                parts.baseName, parts.extension, [&](const QString &name) { return !names.find(name).isEmpty(); });
+    };
+    return askDisk(findFree).value_or(path);
+}
+
+SaveFileDialog::SaveFileDialog(QWidget *parent, const QString &suggestedPath, int formatIndex, const QString &source)
     : QFileDialog(parent, QString(), answeringPlace(folderOfPath(suggestedPath)))
     , classic(AppSettings::instance()->classicSaveDialog)
+    , source(source)
+    , baseName(PathParts(suggestedPath).baseName)
 {
     // The desktop's own dialog has no room for a button.
     setOption(DontUseNativeDialog);
@@ -47,13 +66,27 @@ SaveFileDialog::SaveFileDialog(QWidget *parent, const QString &suggestedPath, in
     moveToEndOfTabOrder({ findChild<QWidget *>("buttonBox") });
     makeRoomInFileDialog(this);
 
-    const PathParts parts(suggestedPath);
-    // What follows a dot in the name must not be taken for its extension.
-    const QString extension = defaultExtension(selectedFormat());
-    const bool needsExtension = parts.baseName.contains('.') && !extension.isEmpty();
+    if (!baseName.isEmpty())
+        proposeName();
+    // With another ending it may be another file's name. One that the user has chosen stays.
+    connect(this, &QFileDialog::filterSelected, this, [this] {
+        const QString name = findChild<QLineEdit *>("fileNameEdit")->text();
+        if (!baseName.isEmpty() && PathParts(name).baseName == PathParts(proposed).baseName)
+            proposeName();
+    });
+}
+
+void SaveFileDialog::proposeName()
+{
+    const QString extension = defaultExtension(selectedFormat()),
+                  ending = extension.isEmpty() ? QString() : '.' + extension;
     // Qt would look for a bare name in the working directory.
-    if (!parts.baseName.isEmpty())
-        selectFile(directory().filePath(needsExtension ? parts.baseName + '.' + extension : parts.baseName));
+    const QString path = proposedPath(directory().filePath(baseName + ending), source);
+    // What follows a dot in the name must not be taken for its extension.
+    proposed = fileNameOfPath(path.chopped(ending.size()));
+    if (proposed.contains('.'))
+        proposed = fileNameOfPath(path);
+    selectFile(directory().filePath(proposed));
 }
 
 void SaveFileDialog::fillFormats()
@@ -163,7 +196,7 @@ std::optional<ExportTarget> chooseExportTarget(const QPointer<QFileDialog> &dial
 std::optional<ExportTarget> chooseExportTarget(QWidget *parent, const ExportedPicture &picture,
     const QString &suggestedPath, int &formatIndex, const QString &title)
 {
-    const QPointer<SaveFileDialog> dialog = new SaveFileDialog(parent, suggestedPath, formatIndex);
+    const QPointer<SaveFileDialog> dialog = new SaveFileDialog(parent, suggestedPath, formatIndex, picture.source);
     dialog->setWindowTitle(title.isEmpty() ? QCoreApplication::translate("Misc", "Save as") : title);
     const auto target = chooseExportTarget(dialog.data(), picture.source, [&](const ExportTarget &file) {
         ZOV_SAVE_PARAMS params;

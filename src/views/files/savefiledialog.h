@@ -11,11 +11,15 @@
 #include <functional>
 #include <optional>
 
+// The path, or that of a copy when another file than the source has it, in whatever case of letters: one key would
+// replace the camera's JPEG by the raw photo's. For each name that the user hasn't typed.
+QString proposedPath(const QString &path, const QString &source);
+
 class SaveFileDialog : public QFileDialog {
     Q_OBJECT
 
 public:
-    SaveFileDialog(QWidget *parent, const QString &suggestedPath, int formatIndex);
+    SaveFileDialog(QWidget *parent, const QString &suggestedPath, int formatIndex, const QString &source = {});
 
     int selectedFormat() const;
     void accept() override;
@@ -24,10 +28,14 @@ private:
     void fillFormats();
     void addOptionsButton();
     void selectFormat(int formatIndex);
+    void proposeName();
     int formatFor(const QString &name) const;
     QString completeName(const QString &path);
 
     const bool classic;
+    const QString source;
+    const QString baseName;
+    QString proposed;
     QVector<FormatEntry> formats;
 };
 

@@ -32,6 +32,7 @@ MyFolderView::MyFolderView(QWidget *parent)
     setRootIsDecorated(false);
     setHeaderHidden(true);
     setAccessibleName(tr("Folders"));
+    setAnimated(false); // as a desktop's style may want: while a folder opens, scrollTo() opens none below it
     setIndentation(14);
     header()->setStretchLastSection(false);
     header()->setResizeContentsPrecision(0); // the visible rows only

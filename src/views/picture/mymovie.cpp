@@ -108,15 +108,17 @@ int MovieReel::add(const ZOV_BITMAP &picture, int delay)
                     bands[band] = frames.constLast().bands.at(band);
                     continue;
                 }
-                if (packs)
-                    bands[band] = qCompress(reinterpret_cast<const uchar *>(bytes), length, 1);
-                if (!packs || bands[band].size() >= length) // which tells the one from the other
-                    bands[band] = QByteArray(bytes, length);
+                // Copied, since the packer's own array keeps the room of the unpacked band.
+                const QByteArray packed
+                    = packs ? qCompress(reinterpret_cast<const uchar *>(bytes), length, 1) : QByteArray();
+                const bool isSmaller
+                    = !packed.isEmpty() && packed.size() < length; // which tells the one from the other
+                bands[band] = isSmaller ? QByteArray(packed.constData(), packed.size()) : QByteArray(bytes, length);
             }
         });
     for (int band = 0; band < frame.bands.size(); ++band) {
         if (last.isNull() || frame.bands.at(band).constData() != frames.constLast().bands.at(band).constData())
-            size += frame.bands.at(band).size();
+            size += frame.bands.at(band).capacity() + qint64(sizeof(QArrayData));
     }
     last = next;
     const QMutexLocker lock(&mutex);

@@ -394,6 +394,10 @@ void FlatStyle::drawPrimitive(
     case PE_FrameGroupBox:
         return drawBox(painter, option->rect, veil(option, 6), veil(option, 26));
     case PE_Frame:
+        // Tells which of several lists and trees has the keys.
+        if (has(option, State_HasFocus))
+            return drawBox(painter, option->rect, Qt::transparent, accent(option), 0.5);
+        [[fallthrough]];
     case PE_FrameTabWidget:
         return drawBox(painter, option->rect, Qt::transparent, veil(option, 34), 0.5);
     case PE_FrameTabBarBase:

@@ -267,6 +267,31 @@ private slots:
         QCOMPARE(model->rowCount(), 6);
     }
 
+    void noSparesOnlyTheFilesThatWereAskedAbout()
+    {
+        const QScopedValueRollback<bool> codesAnew(MyThumbSettings::instance()->rotationUseLossless, false);
+        makePicture("a.png", 50, 30);
+        makePicture("b.jpg", 50, 30);
+        QVERIFY(QFile::copy(testing::dataPath("read/jpeg/cmyk.jpg"), folder + "c.jpg"));
+        const QSize sizeOfPrint = sizeOf("c.jpg");
+        AppSettings::instance()->showAgain = 0;
+        const auto model = opened();
+        ItemSelectionModel selection(model.get());
+        selection.selectAll(false);
+        QStringList namedFiles;
+        QObject scope;
+        testing::whileShown<QMessageBox>(&scope, [&](QMessageBox *box) {
+            namedFiles.append(box->text().section(":\n", 1).trimmed());
+            box->button(namedFiles.size() == 1 ? QMessageBox::No : QMessageBox::Yes)->click();
+        });
+        ItemProcess::losslessOnThumbView(nullptr, SelectionSource(&selection), 90, true);
+        // The first question is about its colours. Its quality is none any more.
+        QCOMPARE(namedFiles, QStringList({ "c.jpg", "b.jpg" }));
+        QCOMPARE(sizeOf("a.png"), QSize(30, 50));
+        QCOMPARE(sizeOf("b.jpg"), QSize(30, 50));
+        QCOMPARE(sizeOf("c.jpg"), sizeOfPrint);
+    }
+
     void rotatesGifsOfOneFrameOnly()
     {
         const QByteArray animation = testing::readFile(testing::dataPath("read/gif/frames.gif"));
@@ -434,7 +459,7 @@ private slots:
 
         const TurnOptions turnOptions(false);
         Consent consent;
-        QVERIFY(consent.ask(nullptr)); // nothing yet
+        QCOMPARE(consent.ask(nullptr, QStringList(path)), QStringList(path)); // nothing yet
         QCOMPARE(writeXmpFields(path, { { "dc.description", "Remark" } }, options(), XmpAlsoIptc), Written::Metadata);
         QCOMPARE(transformLosslessly(path, ZOV_JPEG_ROTATE_180, turnOptions, consent), Written::Picture);
         QVERIFY(holdsPhoto());
@@ -442,7 +467,7 @@ private slots:
         QCOMPARE(crop(), Written::Nothing);
         QObject user;
         testing::whenShown<QMessageBox>(&user, [](QMessageBox *box) { box->button(QMessageBox::Yes)->click(); });
-        QVERIFY(consent.ask(nullptr));
+        QCOMPARE(consent.ask(nullptr, QStringList(path)), QStringList(path));
         QCOMPARE(crop(), Written::Picture);
         QCOMPARE(sizeOf("portrait.jpg"), QSize(32, 32));
         QVERIFY(!holdsPhoto());

@@ -322,6 +322,30 @@ private slots:
         QCOMPARE(loaded(testing::dataPath("libzov/formats/mosaic.dng"), params).size(), QSize(240, 150));
     }
 
+    void automaticBalanceServesWhereTheCameraToldNone()
+    {
+        QByteArray photo = testing::readFile(testing::dataPath("libzov/formats/mosaic.dng"));
+        constexpr quint16 asShotNeutral = 50728, analogBalance = 50727; // of which 1 1 1 says nothing
+        char *directory = photo.data() + qFromLittleEndian<quint32>(photo.constData() + 4);
+        char *entry = directory + 2;
+        while (qFromLittleEndian<quint16>(entry) != asShotNeutral)
+            entry += 12;
+        const QString path = folder.filePath("balance.dng");
+        for (const bool isTold : { true, false }) {
+            qToLittleEndian<quint16>(isTold ? asShotNeutral : analogBalance, entry);
+            QVERIFY(testing::writeFile(path, photo));
+            const auto developed = [&](bool automatic, bool camera) {
+                ZOV_LOAD_PARAMS params = loadParams();
+                params.rawFullSize = 1;
+                params.rawAutoBalance = automatic;
+                params.rawCameraBalance = camera;
+                return loaded(path, params);
+            };
+            QCOMPARE(developed(true, true), developed(!isTold, isTold));
+            QCOMPARE(developed(true, true) == developed(true, false), !isTold);
+        }
+    }
+
     void cameraRawGivesWhatIsLeftOfIt()
     {
         const QByteArray preview = testing::encoded(gradient(64, 40), "JPEG"),

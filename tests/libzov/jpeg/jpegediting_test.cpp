@@ -151,6 +151,19 @@ private slots:
             !testing::readFile("cropped.jpg").contains("MPF") && !testing::readFile("cropped.jpg").contains("SECRET"));
     }
 
+    void aCropLeavesNoThumbnailOfTheWhole()
+    {
+        run("cjpeg small.ppm > small.jpg; cp small.jpg a.jpg; "
+            "exiftool -q -overwrite_original '-PhotoshopThumbnail<=small.jpg' -IPTC:City=Oslo a.jpg");
+        QVERIFY(testing::readFile("a.jpg").count("\xff\xd8\xff") == 2);
+        const QByteArray jfxx = QByteArray::fromHex("ffe0000a") + QByteArray("JFXX\0\x10p", 7) + 'q';
+        testing::writeFile("a.jpg", testing::readFile("a.jpg").insert(20, jfxx));
+        QVERIFY(zovJpegLosslessTransform("a.jpg", "part.jpg", 0, 0, 32, 32, ZOV_JPEG_NONE, 0));
+        const QByteArray cropped = testing::readFile("part.jpg");
+        QVERIFY(cropped.count("\xff\xd8\xff") == 1 && !cropped.contains("JFXX"));
+        QCOMPARE(tags("part.jpg", "-City -Warning"), "Oslo|-");
+    }
+
     void cleansWhatIsNamed()
     {
         makeTaggedPhoto("a.jpg");

@@ -1,6 +1,8 @@
+#include "libzov/core/storedtexts.h"
 #include "libzov/metadata/exifblock.h"
 #include "tests/libzov/judges.h"
 
+#include <QElapsedTimer>
 #include <QRandomGenerator>
 
 class MetadataBlocksTest : public JudgedTest {
@@ -137,6 +139,53 @@ private slots:
         QCOMPARE(tags("a.tif", "-XResolution -YResolution -ResolutionUnit"), "6.15|6.15|1");
     }
 
+    // Makers begin their notes with different names and count the places of values from there, or as EXIF does.
+    void previewsGoAloneFromTheNotes()
+    {
+        const auto number
+            = [](int value, int size) { return QByteArray::number(value, 16).rightJustified(2 * size, '0'); };
+        const auto erase = [](const QByteArray &exif) {
+            std::vector<uint8_t> bytes(exif.begin(), exif.end());
+            ZOV_METADATA_BLOCK list = exifListOver(bytes);
+            zovForgetMakerPreviews(&list);
+            return QByteArray(reinterpret_cast<char *>(bytes.data()), int(bytes.size()));
+        };
+        const int noteAt = 56, directorySize = 30;
+        const struct {
+            QByteArray name;
+            int origin;
+        } makers[] = { { "", 0 }, { "AOC" + QByteArray::fromHex("004d4d"), 0 },
+            { "OLYMPUS" + QByteArray::fromHex("004d4d0300"), noteAt },
+            { "Nikon" + QByteArray::fromHex("00021000004d4d002a00000008"), noteAt + 10 } };
+        const QByteArray open = QByteArray::fromHex("ffd8 ffdb00040000 ffda00040000") + QByteArray(40, 'p');
+        const QByteArray text = "Lens of 50 mm", date = "2020:02:29 12:30:15";
+        for (const auto &maker : makers) {
+            for (const QByteArray &preview : { open, open + QByteArray::fromHex("ffd9"), "\x02" + open.mid(1) }) {
+                const int previewAt = noteAt + maker.name.size() + directorySize - maker.origin;
+                const int noteSize = maker.name.size() + directorySize + preview.size() + text.size();
+                const QByteArray before
+                    = QByteArray::fromHex("457869660000 4d4d002a00000008 00018769000400000001 0000001a"
+                                          "00000000 0002 9003 0002 00000014"
+                          + number(noteAt + noteSize, 4) + "927c 0007" + number(noteSize, 4) + number(noteAt, 4)
+                          + "00000000")
+                    + maker.name
+                    + QByteArray::fromHex("0002 0081 0007" + number(preview.size(), 4) + number(previewAt, 4)
+                        + "0082 0002" + number(text.size(), 4) + number(previewAt + preview.size(), 4) + "00000000");
+                const QByteArray after = text + date + '\0';
+                QCOMPARE(erase(before + preview + after), before + QByteArray(preview.size(), '\0') + after);
+            }
+        }
+
+        // Segments that never come to a picture, each of them also entered from a mark of its own
+        const QByteArray header
+            = QByteArray::fromHex("457869660000 4d4d002a00000008 0001 0112 0003 00000001 00010000 00000000");
+        const QByteArray crafted = header + QByteArray::fromHex("ffe00004ffd8").repeated(250000);
+        QElapsedTimer timer;
+        timer.start();
+        QVERIFY(erase(crafted) == crafted);
+        QVERIFY(timer.elapsed() < 10000);
+    }
+
     // Under the address sanitizer this finds any offset that is trusted.
     void damagedBlocksStayInBounds()
     {
@@ -158,6 +207,7 @@ private slots:
             zovIptcStoreBlock(&list, &iptc);
             zovIptcFree(&iptc);
             zovExifSetImageSize(list, 70000, 1);
+            zovForgetMakerPreviews(list);
             zovExifSetThumbnail(&list, "thumbnail", 9);
             const int size = zovFindMetadataBlock(list, ZOV_BLOCK_EXIF)->size;
             zovExifStrip(list, round % 16);
@@ -232,6 +282,13 @@ private slots:
         }
         QCOMPARE(zovWriteIptcXmpToFile("a.webp", &iptc, nullptr, -1), ZOV_NO_WRITER);
         QCOMPARE(zovWriteXmpToFile("photo.ppm", xmp.data(), xmp.size()), ZOV_NO_WRITER);
+
+        // ImageMagick keeps both kinds under names of its own.
+        run("convert a.jpg profiles.png");
+        zovIptcSetDataset(&iptc, 90, "Third");
+        const QByteArray newer = run("exiftool -XMP:Title=Newer -o -.xmp");
+        QCOMPARE(zovWriteIptcXmpToFile("profiles.png", &iptc, newer.data(), newer.size()), 0);
+        QCOMPARE(run("exiftool -a -s3 -XMP:Title -IPTC:City profiles.png"), "Newer\nThird\n");
         zovIptcFree(&iptc);
 
         // pngcheck tells faults on its standard output; on the other it complains of any newer zlib.

@@ -548,14 +548,21 @@ private slots:
               "xmlns:r='http://www.metadataworkinggroup.com/schemas/regions/' "
               "xmlns:a='http://ns.adobe.com/xmp/sType/Area#'><r:Regions rdf:parseType='Resource'><r:RegionList><rdf:Bag>"
               "<rdf:li rdf:parseType='Resource'><r:Name>Ann</r:Name><r:Area a:x='0.25' a:y='0.5' a:w='0.5' a:h='0.5'/>"
-              "</rdf:li></rdf:Bag></r:RegionList></r:Regions></rdf:Description></rdf:RDF></x:xmpmeta>";
+              "</rdf:li></rdf:Bag></r:RegionList></r:Regions><subject xmlns='http://purl.org/dc/elements/1.1/'><rdf:Bag>"
+              "<rdf:li>Mountain</rdf:li></rdf:Bag></subject></rdf:Description></rdf:RDF></x:xmpmeta>";
         settings.folder.clear();
         settings.keepMeta = settings.delOrg = true;
         for (const char *format : { "jpeg", "png" }) {
             settings.format = zovGetFormatIndexByName(format);
             QVERIFY(makeInputs() && writeFile(at("in/a/turned.xmp"), sidecar));
             settings.inputs = QStringList(at("in/a/turned.jpg"));
+            QByteArray own = sidecar;
+            QCOMPARE(writeXmpToFile(settings.inputs[0], own.replace("Mountain", "Lake")), 0);
             run(1);
+            // A new file gets what counts. One that is replaced keeps its own.
+            const bool isInPlace = !qstrcmp(format, "jpeg");
+            QCOMPARE(XmpMetadata(at("in/a/turned.") + (isInPlace ? "jpg" : "png")).value("dc.subject"),
+                isInPlace ? "Lake" : "Mountain");
             const XmpMetadata turned(at("in/a/turned.xmp"));
             QCOMPARE(turned.value("tiff.Orientation"), "1");
             QCOMPARE(turned.regions().value(0).rect, QRectF(0.25, 0, 0.5, 0.5));

@@ -10,6 +10,7 @@
 #include "tests/items/model/modeltesting.h"
 #include "tests/support/dialogs.h"
 #include "tests/support/fulldisk.h"
+#include "tests/support/madefiles.h"
 #include "tests/support/phototags.h"
 
 #include "tools/metadata/fields/iptceditors.h"
@@ -95,7 +96,7 @@ class MetadataEditorsTest : public ModelTestBase {
         for (const QString &tag : after - before)
             lines.append('+' + tag);
         lines.sort();
-        return lines.filter(QRegularExpression("^(?!.*(ModifyDate|InstanceID))")).join('\n');
+        return lines.filter(QRegularExpression("^(?!.*(ModifyDate|InstanceID|LastWritten))")).join('\n');
     }
 
     QStringList messages;
@@ -109,7 +110,7 @@ private slots:
         reset();
         messages.clear();
         answer = QMessageBox::Yes;
-        for (const char *group : { "Iptc", "XMP" })
+        for (const char *group : { "Iptc", "XMP", "Timestamp" })
             AppSettings::instance()->settings().remove(group);
     }
 
@@ -362,7 +363,7 @@ private slots:
     // One keyword that nobody has entered by Return, and a field that was emptied
     void eachPhotoGetsWhatItsFieldsShow()
     {
-        for (const char *group : { "Iptc", "XMP" })
+        for (const char *group : { "Iptc", "XMP", "Timestamp" })
             AppSettings::instance()->settings().setValue(QString(group) + "/clearAlways", false);
         for (bool xmp : { false, true }) {
             makePhotos(2);
@@ -660,6 +661,41 @@ private slots:
         QCOMPARE(ExifTool::instance()->tagValue(folder + "1.jpg", "DateTimeOriginal"), "2020:03:29 02:30:00");
         QCOMPARE(QFileInfo(folder + "1.jpg").lastModified().date(), QDate(2020, 3, 29));
         QCOMPARE(ExifTool::instance()->tagValue(folder + "2.jpg", "DateTimeOriginal"), "");
+    }
+
+    void filmsFollowWithTheirOwnDates()
+    {
+        makePhotos(1);
+        ExifTool::instance()->writeTags(folder + "1.jpg", { "-DateTimeOriginal=2024:05:01 12:00:00" }, false, false);
+        const QStringList picture{ "-f", "lavfi", "-i", "color=red:s=32x16:d=0.2", "-c:v", "mjpeg" };
+        const QStringList dated{ "-metadata", "creation_time=2024-05-01T12:00:00Z" };
+        QVERIFY(testing::ffmpeg(picture + dated + QStringList(folder + "2.mov")));
+        QVERIFY(testing::ffmpeg(picture + dated + QStringList(folder + "3.mov")));
+        QVERIFY(testing::ffmpeg(picture + QStringList(folder + "4.mov")));
+        ExifTool::instance()->writeTags(
+            folder + "3.mov", { "-Keys:CreationDate=2024:05:01 14:00:00+02:00" }, false, false);
+        const QByteArray undated = testing::readFile(folder + "4.mov");
+        QVERIFY(run<DlgTimestamp>({ 0, 1, 2, 3 }, [](DlgTimestamp *dialog) {
+            dialog->findChild<QRadioButton *>("rbChoice")->setChecked(true);
+            dialog->findChild<QComboBox *>("cbDayList")->setCurrentIndex(TimestampParams::Subtract);
+            dialog->findChild<QSpinBox *>("sbAdd")->setValue(1);
+            dialog->findChild<QTimeEdit *>("teAdd")->setTime({ 1, 2, 3 });
+            dialog->findChild<QCheckBox *>("cbExifTaken")->setChecked(true);
+            dialog->findChild<QPushButton *>("pbWriteAll")->click();
+        }));
+        QCOMPARE(messages, QStringList());
+        const std::pair<const char *, const char *> expected[] = {
+            { "1.jpg", "2024:04:30 13:02:03" },
+            { "2.mov", "2024:04:30 13:02:03 2024:04:30 13:02:03 2024:04:30 13:02:03" },
+            { "3.mov", "2024:04:30 13:02:03 2024:04:30 13:02:03 2024:04:30 13:02:03 2024:04:30 15:02:03+02:00" },
+        };
+        for (const auto &[name, dates] : expected) {
+            const QByteArray reply = ExifTool::instance()->run(folder + name,
+                { "-s3", "-ExifIFD:DateTimeOriginal", "-QuickTime:CreateDate", "-QuickTime:TrackCreateDate",
+                    "-QuickTime:MediaCreateDate", "-Keys:CreationDate" });
+            QCOMPARE(reply.simplified(), dates);
+        }
+        QCOMPARE(testing::readFile(folder + "4.mov"), undated);
     }
 
     void aSecondTryShiftsNoDateTwice()

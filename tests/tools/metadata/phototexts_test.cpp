@@ -209,7 +209,7 @@ static const QVector<Command> &commands()
                 return writeXmpValues(path, { { "photoshop.City", "" } }, XmpAlsoIptc);
             },
             "photoshop:City=", "photoshop:City|iptc:90$" },
-        { "Face Tag", ForEditors, nameFace, "mwg-rs:Name=Cid", "mwg-rs:Regions" },
+        { "Face Tag", ForExifTool, nameFace, "mwg-rs:Name=Cid", "mwg-rs:Regions" },
         { "Transfer", ForExifTool, [](auto &path) { return transfer(path, "XMP:Headline", "{Filename} here"); },
             "photoshop:Headline=here", "photoshop:Headline" },
         { "Transfer of IPTC", ForExifTool,
@@ -358,6 +358,27 @@ private slots:
         }
     }
 
+    // One segment of the file must do. Raw developers write attributes, which take half the room of elements.
+    void manyEditsOfARawDeveloperLeaveRoom()
+    {
+        reset();
+        makePicture("a.jpg", 32, 16);
+        const QString photo = folder + "a.jpg";
+        QByteArray edits = "<rdf:Description xmlns:crs='http://ns.adobe.com/camera-raw-settings/1.0/'";
+        for (int i = 0; edits.size() < 62000; ++i)
+            edits += " crs:Setting" + QByteArray::number(i) + "='" + QByteArray::number(i % 100) + '\'';
+        const QByteArray packet = packetOf({}).replace("<rdf:Description", edits);
+        QCOMPARE(writeXmpToFile(photo, packet.leftJustified(65500)), 0);
+        const Values before = valuesOf(readEmbeddedMetadata(photo).blocks);
+        for (const int stars : { 4, 3, 4, 3 }) {
+            QCOMPARE(writeMarks(photo, { { "xmp.Rating", stars } }, options()), Written::Marks);
+            QCOMPARE(XmpMetadata(photo).rating(), stars);
+        }
+        QCOMPARE(nameFace(photo), Written::Metadata);
+        const Values after = valuesOf(readEmbeddedMetadata(photo).blocks);
+        QCOMPARE(differences(before, after, "xmp:Rating|MicrosoftPhoto:Rating|mwg-rs:Regions"), QStringList());
+    }
+
     // Which read their own properties first.
     void otherProgramsSeeTheNewMarks()
     {
@@ -504,13 +525,14 @@ private slots:
             const char *step, *settings, *shown, *mayMove;
             bool keepMeta = true;
         } steps[] = {
+            // Where XMP alone is changed, the file's own IPTC data are no longer hidden by the sidecar's.
             { "", "", "Ann", "nothing" },
             { "IPTC-IIM/XMP", "mode=0 id_105=News", "News", "photoshop:Headline|iptc:105$" }, // HEIC has it in XMP
             { "IPTC-IIM/XMP", "mode=1 id_105=News", "News", "photoshop:Headline|iptc:105$" },
             { "IPTC-IIM/XMP", "mode=1 id_25=Sea", "Sea", keywords },
-            { "IPTC-IIM/XMP", "mode=2 id_120=News", "News", "dc:description" },
+            { "IPTC-IIM/XMP", "mode=2 id_120=News", "News", "dc:description|iptc:120$" },
             { "IPTC-IIM/XMP", "mode=3 id_90=Rome", "Rome", "photoshop:City|iptc:" },
-            { "XMP", "dc_title=News", "News", "dc:title" },
+            { "XMP", "dc_title=News", "News", "dc:title|iptc:5$" },
             { "XMP", "dc_title=News", "News", "", false },
         };
         for (const char *format : { "", "tiff" }) {

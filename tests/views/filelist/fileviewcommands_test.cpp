@@ -411,7 +411,7 @@ private slots:
         bool packed;
         Written turned;
         Consent consent;
-        consent.ask(nullptr);
+        consent.ask(nullptr, QStringList());
         {
             const testing::FullDisk full(100);
             packed = zipFiles(folder + "x.zip", { folder + "a.jpg" });
@@ -518,37 +518,46 @@ private slots:
     {
         show("notes.txt");
         const QString fixture = testing::dataPath("read/heic/tonemap.heic"), path = folder + "a.heic";
-        QFile::copy(fixture, path);
-        QFile(path).setPermissions(QFile::ReadOwner | QFile::WriteOwner);
         QVERIFY(writeXmpSidecar(folder + "a.xmp",
             "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
             "<rdf:Description rdf:about='' xmlns:tiff='http://ns.adobe.com/tiff/1.0/' tiff:Orientation='6'/>"
             "</rdf:RDF></x:xmpmeta>"));
         const TurnOptions options(false);
         Consent consent;
-        consent.ask(nullptr);
+        consent.ask(nullptr, QStringList());
+        // One turn for all pictures; or one of its own for the photo, with a film behind it
+        const QByteArray apple = testing::readFile(fixture), bits = "pixi" + QByteArray::fromHex("0000000003080808");
+        const QByteArray samsung
+            = QByteArray(apple)
+                  .replace(bits, "irot" + QByteArray::fromHex("0300000000000000"))
+                  .replace(QByteArray::fromHex("00020403040586"), QByteArray::fromHex("00020403040485"))
+            + QByteArray::fromHex("0000000c") + "mpvdfilm";
         QImage expected(fixture + ".png");
-        for (const int orientation : { 3, 8, 1, 6 }) {
-            QCOMPARE(turnFile(path, 90, options, consent), Written::Picture);
-            expected = expected.transformed(QTransform().rotate(90));
-            Bitmap turned;
-            QCOMPARE(turned.load(path), ZOV_OK);
-            QCOMPARE(
-                turned.toImage().convertToFormat(QImage::Format_RGB32), expected.convertToFormat(QImage::Format_RGB32));
-            QCOMPARE(ZOV::orientationTag(readEmbeddedMetadata(path).blocks), orientation);
-            QCOMPARE(XmpMetadata(folder + "a.xmp").value("tiff.Orientation").toInt(), orientation);
+        for (const QByteArray &photo : { apple, samsung }) {
+            QVERIFY(testing::writeFile(path, photo));
+            for (const int orientation : { 3, 8, 1, 6 }) {
+                QCOMPARE(turnFile(path, 90, options, consent), Written::Picture);
+                expected = expected.transformed(QTransform().rotate(90));
+                Bitmap turned;
+                QCOMPARE(turned.load(path), ZOV_OK);
+                QCOMPARE(turned.toImage().convertToFormat(QImage::Format_RGB32),
+                    expected.convertToFormat(QImage::Format_RGB32));
+                QCOMPARE(ZOV::orientationTag(readEmbeddedMetadata(path).blocks), orientation);
+                QCOMPARE(XmpMetadata(folder + "a.xmp").value("tiff.Orientation").toInt(), orientation);
+            }
+            QCOMPARE(testing::readFile(path), photo);
         }
-        QCOMPARE(testing::readFile(path), testing::readFile(fixture));
 
         // Mirrored, or of two minds about the orientation
         const struct {
-            QByteArray before, after;
-        } others[] = { { "irot", "imir" },
-            { "MM" + QByteArray::fromHex("002a00000008000201120003000000010006"),
+            QByteArray photo, before, after;
+        } others[] = { { apple, "irot", "imir" },
+            { samsung, "irot" + QByteArray::fromHex("0300000000"), "irot" + QByteArray::fromHex("0200000000") },
+            { apple, "MM" + QByteArray::fromHex("002a00000008000201120003000000010006"),
                 "MM" + QByteArray::fromHex("002a00000008000201120003000000010001") } };
         for (const auto &other : others) {
-            const QByteArray file = testing::readFile(fixture).replace(other.before, other.after);
-            QVERIFY(file != testing::readFile(fixture) && testing::writeFile(path, file));
+            const QByteArray file = QByteArray(other.photo).replace(other.before, other.after);
+            QVERIFY(file != other.photo && testing::writeFile(path, file));
             QCOMPARE(turnFile(path, 90, options, consent), Written::Nothing);
             QCOMPARE(testing::readFile(path), file);
         }
@@ -561,7 +570,7 @@ private slots:
         const QByteArray raw = testing::readFile(folder + "raw.erf");
         const TurnOptions options(false);
         Consent consent;
-        consent.ask(nullptr);
+        consent.ask(nullptr, QStringList());
         QCOMPARE(turnBySaving(folder + "raw.erf", 90, options, consent), Written::Nothing);
         QCOMPARE(consent.warnings().size(), 1);
         QCOMPARE(testing::readFile(folder + "raw.erf"), raw);
@@ -657,7 +666,7 @@ private slots:
                                         : cropLosslessly(path, c.crop, options, consent);
             };
             change(); // only asks
-            QVERIFY(consent.ask(nullptr));
+            QCOMPARE(consent.ask(nullptr, QStringList(path)), QStringList(path));
             QCOMPARE(change(), Written::Picture);
             QCOMPARE(ZOV::readInfo(path, info), ZOV_OK);
             const XmpMetadata inFile(info.info.metadata), inSidecar(folder + "faces.xmp");

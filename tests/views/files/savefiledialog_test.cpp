@@ -41,6 +41,43 @@ private slots:
         }
     }
 
+    void proposesNoNameOfAnotherFile()
+    {
+        const QString folder = dir.filePath("card/");
+        for (const char *name : { "a.dng", "a.JPG", "b.dng", "b.JPG", "b - Copy.Jpg", "c.1.dng", "c.1.jpg", "d.jpeg" })
+            QVERIFY(testing::writeFile(folder + name, name));
+        const struct {
+            const char *source, *format, *proposed, *otherFormat, *thenProposed;
+        } cases[] = {
+            { "a.dng", "jpeg", "a - Copy", "png", "a" },
+            { "a.JPG", "png", "a", "jpeg", "a" },
+            { "b.dng", "png", "b", "jpeg", "b - Copy (2)" },
+            { "c.1.dng", "jpeg", "c.1 - Copy.jpg", "png", "c.1.png" },
+            { "d.jpeg", "jpeg", "d", "png", "d" },
+        };
+        for (const auto &c : cases) {
+            for (const bool classic : { false, true }) {
+                AppSettings::instance()->classicSaveDialog = classic;
+                const QString source = folder + c.source;
+                SaveFileDialog dialog(nullptr, source, zovGetFormatIndexByName(c.format), source);
+                QCOMPARE(nameField(dialog)->text(), c.proposed);
+                auto *formats = dialog.findChild<QComboBox *>("fileTypeCombo");
+                const auto choose = [&](const char *format) {
+                    const int index = zovGetFormatIndexByName(format);
+                    for (int i = 0; i < formats->count() && dialog.selectedFormat() != index; ++i)
+                        dialog.selectNameFilter(formats->itemText(i));
+                    QCOMPARE(dialog.selectedFormat(), index);
+                    emit dialog.filterSelected(dialog.selectedNameFilter());
+                };
+                choose(c.otherFormat);
+                QCOMPARE(nameField(dialog)->text(), c.thenProposed);
+                nameField(dialog)->setText("mine");
+                choose(c.format);
+                QCOMPARE(nameField(dialog)->text(), "mine");
+            }
+        }
+    }
+
     void optionsAreThoseOfTheTypedFormat()
     {
         AppSettings::instance()->classicSaveDialog = false;

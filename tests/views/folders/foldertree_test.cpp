@@ -7,8 +7,22 @@
 
 #include <QMessageBox>
 #include <QMimeData>
+#include <QProxyStyle>
+#include <QScopeGuard>
 #include <QStandardPaths>
 #include <QTimer>
+
+// As some desktops do.
+class AnimatedTrees : public QProxyStyle {
+public:
+    using QProxyStyle::QProxyStyle;
+    int styleHint(
+        StyleHint hint, const QStyleOption *option, const QWidget *widget, QStyleHintReturn *data) const override
+    {
+        const int milliseconds = 200;
+        return hint == SH_Widget_Animation_Duration ? milliseconds : QProxyStyle::styleHint(hint, option, widget, data);
+    }
+};
 
 class FolderTreeTest : public ModelTestBase {
     Q_OBJECT
@@ -98,6 +112,21 @@ private slots:
         QTRY_VERIFY(tree->isExpanded(top));
         QCoreApplication::processEvents();
         QVERIFY(tree->isExpanded(top));
+    }
+
+    void opensAtTheFolderInAStyleWithAnimations()
+    {
+        const QString usualStyle = QApplication::style()->objectName();
+        const auto resetStyle = qScopeGuard([&] { QApplication::setStyle(usualStyle); });
+        QApplication::setStyle(new AnimatedTrees(usualStyle));
+        make("a/b/c/");
+        tree = std::make_unique<MyFolderView>();
+        tree->resize(400, 900);
+        tree->setPathname(folder + "a/b/c/");
+        tree->show();
+        QTRY_COMPARE(tree->currentPathname(), folder + "a/b/c/");
+        QTRY_VERIFY(tree->viewport()->rect().intersects(tree->visualRect(tree->currentIndex())));
+        tree.reset();
     }
 
     void aLowerPaneKeepsTheFolderInSight()

@@ -7,6 +7,7 @@
 #include "views/filelist/myhistogram.h"
 #include "views/picture/mybitmapview.h"
 #include "views/picture/mybitmapwidget.h"
+#include "views/picture/mymovie.h"
 #include "views/picture/panwidget.h"
 
 #include <QProcess>
@@ -52,6 +53,39 @@ struct Cut : BitmapProcessBase {
 Bitmap blank(int width, int height)
 {
     return Bitmap(width, height, ZOV_GREY);
+}
+
+// An animated GIF. Each frame has a grey of its own, and takes a few kilobytes: codes for ever longer runs.
+QByteArray plainFrames(int side, int count)
+{
+    const int clear = 4, end = 5;
+    QByteArray codes;
+    quint32 bits = 0;
+    int waiting = 0, width = 3;
+    const auto append = [&](int code) {
+        bits |= quint32(code) << waiting;
+        for (waiting += width; waiting >= 8; waiting -= 8, bits >>= 8)
+            codes.append(char(bits));
+    };
+    append(clear);
+    for (int run = 1, left = side * side; left > 0; left -= run++) {
+        const int length = qMin(run, left);
+        append(length == 1 ? 0 : end + length - 1);
+        width += run > 1 && end + run == 1 << width;
+    }
+    append(end);
+    codes.append(char(bits));
+
+    const QByteArray size = QByteArray(1, char(side)) + char(side >> 8) + char(side) + char(side >> 8);
+    QByteArray gif = "GIF89a" + size + QByteArray(3, 0);
+    for (int frame = 0; frame < count; ++frame) {
+        gif += QByteArray::fromHex("21f904040a000000 2c00000000") + size + char(0x81) + QByteArray(3, char(frame))
+            + QByteArray(9, 0) + char(2);
+        for (int i = 0; i < codes.size(); i += 255)
+            gif += char(qMin(255, codes.size() - i)) + codes.mid(i, 255);
+        gif += char(0);
+    }
+    return gif + ';';
 }
 
 } // namespace
@@ -350,6 +384,20 @@ private slots:
         QCOMPARE(stopped.size(), 1);
         QCOMPARE(view.currentPage(), 1);
         QCOMPARE(view.bitmap().toImage().pixel(0, 0), qRgb(255, 255, 255));
+    }
+
+    void aLongAnimationIsKeptPacked()
+    {
+        const int side = 2000, count = 60;
+        const QString path = folder.filePath("long.gif");
+        QVERIFY(writeFile(path, plainFrames(side, count)));
+        const auto megabytes = [] { return readFile("/proc/self/statm").split(' ')[1].toLongLong() / 256; };
+        const qint64 before = megabytes();
+        MyMovie movie(path, zovGetFormatIndexByName("gif"));
+        QCOMPARE(movie.frameCount(), count);
+        for (int frame : { 0, count - 1, 1, count - 2 })
+            QCOMPARE(movie.frameBitmap(frame).toImage().pixel(side - 1, side - 1), qRgb(frame, frame, frame));
+        QVERIFY2(megabytes() - before < 400, qPrintable(QString::number(megabytes() - before)));
     }
 
     void stepsThroughPages()

@@ -127,6 +127,7 @@ public:
 private:
     void measureStretchedPicture();
     bool startAgain();
+    bool chooseBalance();
     bool hasPreview() const;
     bool previewMayServe() const;
     bool reachesBox(int pictureWidth, int pictureHeight) const;
@@ -246,6 +247,18 @@ bool RawFile::reachesBox(int pictureWidth, int pictureHeight) const
         && std::max(pictureWidth, pictureHeight) >= std::max(neededWidth, neededHeight);
 }
 
+// Not every file tells its camera's balance. LibRaw picks the colour matrix by these when it opens the file.
+bool RawFile::chooseBalance()
+{
+    libraw_output_params_t &params = raw->params;
+    const float *balance = raw->color.cam_mul;
+    if (!params.use_camera_wb || !ctx->params.rawAutoBalance || (balance[0] > 0 && balance[2] > 0))
+        return true;
+    params.use_camera_wb = 0;
+    params.use_auto_wb = 1;
+    return startAgain();
+}
+
 bool RawFile::hasPreview() const
 {
     return raw->thumbnail.tlength || raw->thumbnail.twidth;
@@ -329,7 +342,7 @@ int RawFile::develop()
         ZOV_IMAGE_HEADER header = headerOf(width, height, 3, true);
         return zovLoadBegin(ctx, &header);
     }
-    if (sensorData == SensorData::Missing)
+    if (sensorData == SensorData::Missing || !chooseBalance())
         return ZOV_CORRUPT;
     // Reduced without a box means half the size.
     raw->params.half_size = !ctx->params.rawFullSize && (ctx->params.flags & ZOV_LOAD_REDUCED)

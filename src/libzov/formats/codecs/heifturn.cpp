@@ -12,26 +12,31 @@ static bool isMetadata(const ZovHeifItem &item)
     return item.type == "Exif" || item.type == "mime" || item.type == "uri ";
 }
 
-// The byte that turns all pictures of the file at once. Null when there is no such byte, or when the pictures are also
-// mirrored, or cropped after the turn.
-static const uint8_t *commonTurn(const ZovHeifMeta &meta)
+using Turns = std::set<const uint8_t *>;
+
+// The bytes that turn the pictures of the file, all by the same. Some phones have one for all of them, others one for
+// each. Empty when a picture lacks it, or when pictures are also mirrored, or cropped after the turn.
+static Turns turnsOfPictures(const ZovHeifMeta &meta)
 {
     const std::set<uint32_t> tiles = meta.tiles();
-    const uint8_t *common = nullptr;
+    Turns turns;
     for (const auto &[id, item] : meta.items) {
         const uint8_t *turn = nullptr;
         for (ZovBox &property : meta.propertiesOf(id)) {
             if (property.type == "imir" || (turn && (property.type == "clap" || property.type == "irot")))
-                return nullptr;
+                return {};
             if (property.type == "irot")
                 turn = property.content.take(1);
         }
         const bool shouldTurn = !isMetadata(item) && !tiles.count(id);
-        if (shouldTurn != (turn != nullptr) || (common && turn && turn != common))
-            return nullptr;
-        common = turn ? turn : common;
+        if (shouldTurn != (turn != nullptr))
+            return {};
+        if (turn)
+            turns.insert(turn);
     }
-    return common;
+    const bool agree = std::all_of(
+        turns.begin(), turns.end(), [&](const uint8_t *turn) { return (*turn & 3) == (**turns.begin() & 3); });
+    return agree ? turns : Turns();
 }
 
 // False when the orientation there isn't the old one, or can't be read.
@@ -73,18 +78,19 @@ try {
     const std::vector<ZovBoxPlace> boxes = zovFindBoxes(stream.get());
     const bool hasFilm
         = std::any_of(boxes.begin(), boxes.end(), [](const ZovBoxPlace &box) { return box.type == "moov"; });
-    const uint8_t *turn = hasFilm ? nullptr : commonTurn(meta);
-    if (!turn)
+    const Turns turns = hasFilm ? Turns() : turnsOfPictures(meta);
+    if (turns.empty())
         return ZOV_TYPE_NOT_SUPPORTED;
     zovSeek(stream.get(), 0);
     if (int status = zovReadRest(stream.get(), &file))
         return status;
-    const int before = *turn & 3, after = (before - angle / 90) & 3;
+    const int before = **turns.begin() & 3, after = (before - angle / 90) & 3;
     if (!turnExif(meta, file, orientations[before], orientations[after]))
         return ZOV_TYPE_NOT_SUPPORTED;
     if (!target)
         return ZOV_OK;
-    file.data()[meta.place + (turn - meta.bytes.data())] = uint8_t(after);
+    for (const uint8_t *turn : turns)
+        file.data()[meta.place + (turn - meta.bytes.data())] = uint8_t(after);
     ZovFileReplacement out(target, platform::WriteAs::newFile());
     if (int status = out.open())
         return status;

@@ -207,6 +207,21 @@ static void setResources(Sections &sections, const void *block, size_t size)
         sections.insert(sections.begin() + place++, nextPart());
 }
 
+void zovJpegForgetThumbnails(ZOV_JPEG_SECTIONS *list)
+{
+    std::vector<uint8_t> resources;
+    for (const ZOV_JPEG_SECTION &section : list->entries) {
+        const size_t start = std::min(photoshopSignatureSize, section.payload.size());
+        if (isResourceBlock(section))
+            resources.insert(resources.end(), section.payload.begin() + start, section.payload.end());
+    }
+    const std::vector<uint8_t> kept = zovWithoutThumbnailResources(resources.data(), resources.size());
+    if (kept.size() < resources.size())
+        setResources(list->entries, kept.data(), kept.size());
+    const auto isThumbnail = [](const ZOV_JPEG_SECTION &section) { return section.is(JpegApp0, "JFXX"); };
+    list->entries.erase(std::remove_if(list->entries.begin(), list->entries.end(), isThumbnail), list->entries.end());
+}
+
 int zovJpegWriteMetadata(
     const char *path, const void *irb, int irbSize, const void *xmp, int xmpLength, const void *app2, int app2Length)
 {

@@ -72,5 +72,7 @@ std::vector<uint8_t> zovJpegJoinSections(const ZOV_JPEG_SECTIONS &list);
 bool zovJpegChangeFurtherPictures(ZOV_JPEG_SECTIONS *list, JpegBytes trailer, bool keepRest,
     const std::function<std::vector<uint8_t>(JpegBytes)> &change, std::vector<uint8_t> *result);
 
+// For a picture that shows something else now. EXIF's own thumbnail is another matter.
+void zovJpegForgetThumbnails(ZOV_JPEG_SECTIONS *list);
 // Applies a transform code to the thumbnail in an EXIF segment.
 void zovJpegTransformThumbnail(std::vector<uint8_t> &exif, int code);

@@ -284,6 +284,8 @@ try {
         ZOV_METADATA_BLOCK exif = exifListOver(section->payload);
         zovForgetMakerPreviews(&exif);
     }
+    if (width && height)
+        zovJpegForgetThumbnails(&list);
     return zovJpegWriteSections(&list, target) == 0;
 } catch (const std::bad_alloc &) {
     return 0;

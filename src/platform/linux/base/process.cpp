@@ -1,10 +1,13 @@
 #include "platform/process.h"
 
 #include "platform/linux/base/filenamecodec.h"
+#include "platform/linux/base/ownmodule.h"
+#include "platform/linux/wayland/entrypoints.h"
 #include "platform/memory.h"
 
 #include <QCoreApplication>
 #include <QFile>
+#include <QGuiApplication>
 #include <QSharedMemory>
 
 #include <cerrno>
@@ -47,6 +50,26 @@ static void usePrivateTemporaryFolder()
     qputenv("TMPDIR", folder);
 }
 
+static const char platformVariable[] = "QT_QPA_PLATFORM";
+static const QByteArray platformOfUser = qgetenv(platformVariable);
+
+// Qt takes the first that works. By itself it would prefer X11 on some Wayland desktops, where a scaled screen shows a
+// small picture of the window, enlarged.
+static QByteArray platformsToTry()
+{
+    QByteArray platforms = platformOfUser;
+    if (platforms.isEmpty())
+        platforms = !qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY") ? "wayland;xcb"
+            : !qEnvironmentVariableIsEmpty("DISPLAY")               ? "xcb"
+                                                                    : "";
+    if (platforms != "wayland" && !platforms.startsWith("wayland;"))
+        return platforms;
+    // Ours is Qt's with sharper windows. The module opens only where that is installed.
+    const auto ownPlatform = platform::ownModuleFunction<decltype(registerWaylandPlatform)>(
+        "libplatform_wayland.so", "registerWaylandPlatform");
+    return ownPlatform ? platforms.replace(0, int(qstrlen("wayland")), ownPlatform()) : platforms;
+}
+
 void platform::prepareProcess()
 {
     keepSomeFreeMemory();
@@ -54,14 +77,17 @@ void platform::prepareProcess()
     QTextCodec::setCodecForLocale(new FileNameCodec); // Qt owns its codecs
     // Sent when somebody opens a file in the instant in which isBeingWritten() holds its lease.
     signal(SIGIO, SIG_IGN);
-    if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM") && !qEnvironmentVariableIsEmpty("DISPLAY"))
-        qputenv("QT_QPA_PLATFORM", "xcb");
+    qputenv(platformVariable, platformsToTry());
+    // The entry in the desktop's menu, from which it takes a window's name and icon.
+    QGuiApplication::setDesktopFileName("vistoria");
     // Otherwise the first window loads the OpenGL driver, in case an OpenGL widget is put into it.
     QCoreApplication::setAttribute(Qt::AA_ForceRasterWidgets);
 }
 
 void platform::finishPreparation()
 {
+    // Programs that we start choose for themselves.
+    platformOfUser.isEmpty() ? qunsetenv(platformVariable) : qputenv(platformVariable, platformOfUser);
     setlocale(LC_NUMERIC, "C");
     // libarchive hands out only those names that the locale's character set can spell.
     if (qstrcmp(nl_langinfo(CODESET), "UTF-8") != 0)

@@ -1,19 +1,25 @@
 #include "platform/processend.h"
 
+#include <QPointer>
 #include <QSocketNotifier>
 
 #include <atomic>
 #include <cerrno>
 #include <csignal>
 #include <sys/eventfd.h>
+#include <thread>
 #include <unistd.h>
 
 using platform::ProcessEnd;
 
 constexpr unsigned timeLimitSeconds = 10;
 
-static ProcessEnd *current = nullptr;
-static int requestEvent = -1;
+static std::atomic<bool> isWatching = false;
+static const pid_t ownId = getpid();
+static const std::thread::id mainThread = std::this_thread::get_id();
+static QPointer<QObject> watcher;
+static std::function<void()> onDisplayLost;
+static int requestEvent = -1, lossEvent = -1;
 static std::atomic<int> requestSignal = 0;
 
 // A signal that we were started to ignore (nohup) stays ignored.
@@ -27,7 +33,7 @@ static void onTimeUp(int)
 {
     static const char text[] = "Ending without waiting any longer for unfinished work.\n";
     [[maybe_unused]] const ssize_t written = write(STDERR_FILENO, text, sizeof text - 1);
-    _exit(EXIT_FAILURE);
+    _Exit(EXIT_FAILURE);
 }
 
 static void onRequest(int number)
@@ -39,32 +45,55 @@ static void onRequest(int number)
     errno = error;
 }
 
-// Qt and Xlib answer a broken connection with exit(). That would destroy the statics of all libraries
+[[noreturn]] static void endWithoutDisplay()
+{
+    static bool ending = false;
+    ProcessEnd::startTimeLimit();
+    if (!std::exchange(ending, true) && watcher)
+        onDisplayLost();
+    fflush(stdout);
+    _Exit(EXIT_FAILURE);
+}
+
+namespace {
+
+// Qt and Xlib answer a broken connection to an X server with exit(). That would destroy the statics of all libraries
 // under the running workers, and wait for some of them. The calling thread's own objects go first.
-struct ProcessEnd::ExitTrap {
+struct ExitTrap {
     ~ExitTrap()
     {
-        if (!current)
-            return;
-        startTimeLimit();
-        if (current->watcher)
-            current->onDisplayLost();
-        fflush(stdout);
-        _exit(EXIT_FAILURE);
+        if (isWatching)
+            endWithoutDisplay();
     }
 };
+
+} // namespace
+
+// When a Wayland desktop has gone, Qt leaves by this, in whichever thread meets that first. So it takes the place of
+// the system's function for the whole process.
+extern "C" __attribute__((visibility("default"))) void _exit(int code)
+{
+    if (!isWatching || lossEvent < 0 || getpid() != ownId) // also in a program that is just being started
+        _Exit(code);
+    if (std::this_thread::get_id() == mainThread)
+        endWithoutDisplay();
+    ProcessEnd::startTimeLimit();
+    eventfd_write(lossEvent, 1);
+    for (;;)
+        pause();
+}
 
 ProcessEnd::ProcessEnd()
 {
     thread_local ExitTrap trap;
-    current = this;
+    isWatching = true;
     // A write may be what finds the display gone. Not SIG_IGN, which the programs we start would inherit.
     handleUnlessIgnored(SIGPIPE, [](int) {});
 }
 
 ProcessEnd::~ProcessEnd()
 {
-    current = nullptr;
+    isWatching = false;
     if (const int number = requestSignal) {
         fflush(stdout);
         signal(number, SIG_DFL);
@@ -78,13 +107,18 @@ void ProcessEnd::watch(
     watcher = receiver;
     onDisplayLost = displayLost;
     requestEvent = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
-    if (requestEvent < 0)
+    lossEvent = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
+    if (requestEvent < 0 || lossEvent < 0)
         return;
-    auto *notifier = new QSocketNotifier(requestEvent, QSocketNotifier::Read, receiver);
-    QObject::connect(notifier, &QSocketNotifier::activated, receiver, [notifier, requested] {
-        notifier->setEnabled(false);
-        requested();
-    });
+    const auto callOnce = [receiver](int event, const std::function<void()> &function) {
+        auto *notifier = new QSocketNotifier(event, QSocketNotifier::Read, receiver);
+        QObject::connect(notifier, &QSocketNotifier::activated, receiver, [notifier, function] {
+            notifier->setEnabled(false);
+            function();
+        });
+    };
+    callOnce(requestEvent, requested);
+    callOnce(lossEvent, endWithoutDisplay);
     for (int number : { SIGTERM, SIGINT, SIGHUP })
         handleUnlessIgnored(number, onRequest);
 }

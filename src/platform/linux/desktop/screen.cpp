@@ -9,6 +9,7 @@
 #include <QDBusMessage>
 #include <QDBusVariant>
 #include <QDir>
+#include <QGuiApplication>
 #include <QScreen>
 #include <QStandardPaths>
 #include <QX11Info>
@@ -33,14 +34,28 @@ static QVariant colorProperty(const QDBusObjectPath &object, const QString &kind
     return answer.value<QDBusVariant>().variant();
 }
 
-static QString profileFromColorService(const QString &outputName)
+static QVariant askColorManager(const QString &method, const QVariantList &arguments)
 {
-    const QVariant device = callColorService(
-        "/org/freedesktop/ColorManager", colorService, "FindDeviceByProperty", { "XRANDR_name", outputName });
-    if (!device.isValid())
+    return callColorService("/org/freedesktop/ColorManager", colorService, method, arguments);
+}
+
+// Empty when it is not known.
+static QDBusObjectPath deviceOf(const QString &screenName)
+{
+    const QVariant device = askColorManager("FindDeviceByProperty", { "XRANDR_name", screenName });
+    if (device.isValid())
+        return device.value<QDBusObjectPath>();
+    // Xwayland gives the screens names of its own. A single one can't be mistaken.
+    const auto displays = qdbus_cast<QList<QDBusObjectPath>>(askColorManager("GetDevicesByKind", { "display" }));
+    return displays.size() == 1 && QGuiApplication::screens().size() == 1 ? displays.first() : QDBusObjectPath();
+}
+
+static QString profileFromColorService(const QString &screenName)
+{
+    const QDBusObjectPath device = deviceOf(screenName);
+    if (device.path().isEmpty())
         return QString();
-    const auto profiles
-        = qdbus_cast<QList<QDBusObjectPath>>(colorProperty(device.value<QDBusObjectPath>(), "Device", "Profiles"));
+    const auto profiles = qdbus_cast<QList<QDBusObjectPath>>(colorProperty(device, "Device", "Profiles"));
     return profiles.isEmpty() ? QString() : colorProperty(profiles.first(), "Profile", "Filename").toString();
 }
 

@@ -1,8 +1,10 @@
 #include "platform/screenon.h"
 
+#include "platform/linux/base/ownmodule.h"
 #include "platform/linux/desktop/bus.h"
+#include "platform/linux/wayland/entrypoints.h"
 
-#include <QCoreApplication>
+#include <QGuiApplication>
 #include <QX11Info>
 
 #include <xcb/xcb.h>
@@ -15,6 +17,18 @@ static void stirServer()
     xcb_flush(QX11Info::connection());
 }
 
+// Small Wayland desktops have no service for it, but heed what a window asks for while it is seen.
+static std::function<void()> keepScreenOnByWindows()
+{
+    static int count = 0;
+    static const auto keepOn
+        = platform::ownModuleFunction<decltype(keepWaylandScreenOn)>("libplatform_wayland.so", "keepWaylandScreenOn");
+    if (!keepOn)
+        return {};
+    keepOn(++count > 0);
+    return [] { keepOn(--count > 0); };
+}
+
 platform::ScreenOn::ScreenOn()
 {
     const QString who = "Vistoria", why = QCoreApplication::translate("Session", "Pictures are being shown");
@@ -24,6 +38,8 @@ platform::ScreenOn::ScreenOn()
     if (!release)
         release = inhibit("org.gnome.SessionManager", "/org/gnome/SessionManager", "org.gnome.SessionManager",
             "Uninhibit", { who, noWindow, why, idle });
+    if (!release && QGuiApplication::platformName().startsWith("wayland"))
+        release = keepScreenOnByWindows();
     if (!QX11Info::isPlatformX11())
         return;
     constexpr int shorterThanAnyTimeout = 20000;

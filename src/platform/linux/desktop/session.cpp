@@ -2,8 +2,10 @@
 
 #include "platform/linux/desktop/bus.h"
 #include "platform/linux/desktop/x11.h"
+#include "platform/wholefile.h"
 
 #include <QApplication>
+#include <QDir>
 #include <QSettings>
 #include <QStyle>
 #include <QWidget>
@@ -46,9 +48,28 @@ quint32 platform::setAwake(quint32 flags)
     return std::exchange(current, flags | awakeContinuous);
 }
 
-void platform::allowForeground(qint64)
+// A Wayland desktop gives its leave to come forward to the program that the user starts, in this variable. The one that
+// is running already finds it here.
+static const char tokenVariable[] = "XDG_ACTIVATION_TOKEN";
+
+static QString fileForToken(qint64 processId)
 {
-    // Here a window needs nobody's leave to come forward.
+    return QDir::tempPath() + "/activation-" + QString::number(processId);
+}
+
+void platform::allowForeground(qint64 processId)
+{
+    if (const QByteArray token = qgetenv(tokenVariable); !token.isEmpty())
+        writeWholeFile(fileForToken(processId), WriteAs::ownFile(), token);
+}
+
+static void takeToken()
+{
+    QFile file(fileForToken(QCoreApplication::applicationPid()));
+    if (!file.open(QIODevice::ReadOnly))
+        return;
+    qputenv(tokenVariable, file.readAll());
+    file.remove();
 }
 
 void platform::activateWindow(quint64 window)
@@ -80,6 +101,7 @@ void platform::bringToForeground(QWidget *window)
         activateWindow(window->winId());
     else
         window->setWindowState(window->windowState() & ~Qt::WindowMinimized);
+    takeToken();
     window->raise();
     window->activateWindow();
 }

@@ -143,11 +143,14 @@ XmpPtr meta(void *handle)
     return static_cast<XmpPtr>(handle);
 }
 
-QByteArray textOf(void *handle)
+QByteArray textOf(void *handle, XmpLayout layout)
 {
+    const bool isCompact = layout == XmpLayout::Compact;
+    const uint32_t options = isCompact ? XMP_SERIAL_USECOMPACTFORMAT | XMP_SERIAL_OMITALLFORMATTING : 0;
+    const uint32_t padding = isCompact ? 1 : 0; // of 0, the toolkit makes 2 KB
     Session session;
     Text text;
-    require(xmp_serialize_and_format(meta(handle), text, 0, 0, "", "", 0));
+    require(xmp_serialize_and_format(meta(handle), text, options, padding, "", "", 0));
     return escapeNamespaces(text.bytes());
 }
 
@@ -281,7 +284,7 @@ XmpPacket::~XmpPacket()
     xmp_free(meta(handle));
 }
 
-QByteArray XmpPacket::serialize(bool isChecked) const
+QByteArray XmpPacket::serialize(bool isChecked, XmpLayout layout) const
 {
     QByteArray packet;
     if (isDisguised && (!oldTexts.empty() || !textsInTwoLanguages(*this).isEmpty())) {
@@ -297,9 +300,9 @@ QByteArray XmpPacket::serialize(bool isChecked) const
             whole.setProperty(text.schema, text.path + "[3]", QByteArray());
             whole.setProperty(text.schema, text.path + "[3]" + languageOfItem, emptyXmpLanguage);
         }
-        packet = undisguised(textOf(whole.handle));
+        packet = undisguised(textOf(whole.handle, layout));
     } else {
-        packet = textOf(handle);
+        packet = textOf(handle, layout);
     }
     if (isChecked)
         const Owned<XmpPtr> parsed(parse(packet), xmp_free);

@@ -15,8 +15,7 @@
 #include "items/operations/renamefile.h"
 #include "libzov/core/resultlook.h"
 #include "metadata/iptc/iptcblocks.h"
-#include "metadata/writing/metadatatarget.h"
-#include "metadata/writing/sidecars.h"
+#include "metadata/writing/photometadata.h"
 #include "metadata/xmp/xmppackets.h"
 #include "platform/paths.h"
 #include "platform/trace.h"
@@ -435,6 +434,12 @@ bool ConvertThread::applySteps(const ConvertItem &item, ConvertPage &page)
     return allDone && !(item.input->losses & Loss::Guarded);
 }
 
+static bool cleansMetadata(const ConvertSettings &settings, int kinds = ~0)
+{
+    return std::any_of(settings.actions.begin(), settings.actions.end(),
+        [=](const ProcessEntry &step) { return step.process->cleanedMetadata(step.params) & kinds; });
+}
+
 ZOV_SAVE_PARAMS ConvertThread::saveParamsFor(const ConvertItem &item, const ConvertPage &page)
 {
     ZOV_SAVE_PARAMS params;
@@ -445,10 +450,7 @@ ZOV_SAVE_PARAMS ConvertThread::saveParamsFor(const ConvertItem &item, const Conv
         params.flags |= ZOV_SAVE_MUST_OPEN;
     params.keepExif = params.keepIptc = params.keepXmp = 1;
     // A new thumbnail would bring back the EXIF data that are to stay away.
-    const bool cleaned = std::any_of(settings.actions.begin(), settings.actions.end(), [](const ProcessEntry &step) {
-        return step.process->cleanedMetadata(step.params) & (ZOV_CLEAN_EXIF | ZOV_CLEAN_THUMBNAIL);
-    });
-    params.rebuildThumbnail &= settings.keepMeta && !cleaned;
+    params.rebuildThumbnail &= settings.keepMeta && !cleansMetadata(settings, ZOV_CLEAN_EXIF | ZOV_CLEAN_THUMBNAIL);
     // Some writers take ten seconds for a photo. What is half written never gets its name.
     params.progress = stopRequested;
     params.progressData = &stopped;
@@ -505,19 +507,30 @@ ConvertOutcome ConvertThread::convertPage(ConvertItem &item)
     if (!settings.allPages && !(page.info.info.holds & ZOV_HOLDS_LAYERS))
         page.report["pictures"] = page.info.info.imageCount;
 
+    std::unique_ptr<PictureTexts> texts; // when the input is replaced
     const ConvertOutcome outcome = saveResult(item, page.report, [&](const QString &path, const platform::WriteAs &as) {
-        if (!mayReplace && platform::samePath(item.name.path, input))
+        const bool isInPlace = platform::samePath(item.name.path, input);
+        if (!mayReplace && isInPlace)
             return ConvertOutcome(ConvertOutcome::OriginalStays);
         const ZOV_SAVE_PARAMS params = saveParamsFor(item, page);
-        return ConvertOutcome::of(ZOV::save(path, as, &page.output, &params));
+        texts = isInPlace && settings.keepMeta && !cleansMetadata(settings)
+            ? std::make_unique<PictureTexts>(input, page.output.metadata)
+            : nullptr;
+        const EditedMetadata ofFile = texts ? texts->ofFile() : EditedMetadata();
+        ZOV_BITMAP output = page.output;
+        output.metadata = texts ? ofFile.blocks : page.output.metadata;
+        return ConvertOutcome::of(ZOV::save(path, as, &output, &params));
     });
     const int index = reportIndex(item.input->index);
     if (outcome.hasFile() && !settings.keepICC && std::any_of(page.steps.begin(), page.steps.end(), choosesProfile))
         emit info(
             index, item.name.path, tr("Its colors were turned back to sRGB, since \"Preserve color profile\" is off"));
-    if (outcome == ConvertOutcome::ReplacedInput
-        && (!letSidecarFollow(item.name.path, page.bitmap.metadata)
-            || !(settings.keepMeta || letSidecarFollow(item.name.path, page.written))))
+    const auto letSidecarFollowPage = [&] {
+        return texts ? texts->letSidecarFollow(item.name.path)
+                     : letSidecarFollow(item.name.path, page.bitmap.metadata, forgetterFor(settings))
+                && (settings.keepMeta || letSidecarFollow(item.name.path, page.written));
+    };
+    if (outcome == ConvertOutcome::ReplacedInput && !letSidecarFollowPage())
         emit info(index, input, tr("The XMP sidecar could not be changed"));
     return outcome;
 }
@@ -614,11 +627,8 @@ void ConvertThread::finishInput(const ConvertItem &item)
     // "a.xmp" may speak for "a.png", too, or for that alone once its original has gone.
     const auto lookAtSidecars = qScopeGuard([&] {
         for (const QString &result : qAsConst(item.input->results)) {
-            if (platform::samePath(result, path) || !sidecarOf(result).exists())
-                continue;
-            const ForgetOldPixels forgetOldPixels = QFileInfo::exists(path) ? nullptr : forgetterFor(settings);
-            if (!letSidecarFollow(result, readEmbeddedMetadata(result).blocks)
-                || (forgetOldPixels && !changePlacesInSidecar(result, forgetOldPixels)))
+            if (!platform::samePath(result, path)
+                && !letSidecarFollowCopy(result, QFileInfo::exists(path) ? nullptr : forgetterFor(settings)))
                 emit info(reportIndex(item.input->index), result, tr("The XMP sidecar could not be changed"));
         }
     });

@@ -189,7 +189,7 @@ void DlgTimestamp::readSettings()
     (type == 1 ? ui->rbSpecific : type == 2 ? ui->rbChoice : ui->rbCurrent)->setChecked(true);
     ui->deSpecific->setDate(store->value("date", ui->deSpecific->date()).toDate());
     ui->teSpecific->setTime(store->value("time", QTime(0, 0)).toTime());
-    ui->cbChoice->setCurrentIndex(store->value("atype", 0).toInt());
+    ui->cbChoice->setCurrentIndex(store->value("atype", TimestampParams::ExifTaken).toInt());
     ui->sbAdd->setValue(store->value("add", 0).toInt());
     ui->cbDayList->setCurrentIndex(store->value("aday", 0).toInt());
     ui->cbHourList->setCurrentIndex(store->value("timeFlag", 0).toInt());

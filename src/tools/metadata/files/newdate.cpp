@@ -21,8 +21,7 @@ FileDates readFileDates(const QString &path)
             = file.birthTime().isValid() ? wallClock(file.birthTime()) : dates[TimestampParams::FileModified];
     }
     ZovFileInfo info;
-    // A film's own date stands in no EXIF data that could be written.
-    if (!ZOV::loadInfo(path, info, true) || info.content == ZovFileInfo::Media)
+    if (!ZOV::loadInfo(path, info, true))
         return dates;
     dates[TimestampParams::ExifTaken] = exifDate(info.info.metadata, ZOV_EXIF_DATE_TAKEN);
     dates[TimestampParams::ExifDigitized] = exifDate(info.info.metadata, ZOV_EXIF_DATE_DIGITIZED);

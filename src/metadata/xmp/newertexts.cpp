@@ -1,0 +1,230 @@
+#include "metadata/xmp/newertexts.h"
+
+#include "metadata/xmp/xmpchange.h"
+#include "metadata/xmp/xmpsupport.h"
+
+#include <QCryptographicHash>
+
+#include <algorithm>
+#include <map>
+
+using platform::XmpNode;
+using platform::XmpPacket;
+using xmp::Property;
+
+static const char noteName[] = "lastWritten", keywordTopic[] = "keywords", faceTopic[] = "faces";
+
+namespace {
+
+struct Topic {
+    QByteArray name;
+    std::vector<Property> properties; // the first one that is there tells it
+    bool isList = false;              // one side may hold more than the other
+};
+
+// Empty where it said nothing. Keywords and faces have one each.
+struct Checksums {
+    QByteArray photo, sidecar;
+};
+
+using Note = std::map<QByteArray, Checksums>;
+
+} // namespace
+
+static constexpr int checksumLength = 4;
+
+// The same on each machine.
+static QByteArray checksum(const QByteArray &text)
+{
+    return QCryptographicHash::hash(text, QCryptographicHash::Md5)
+        .toBase64(QByteArray::Base64UrlEncoding)
+        .left(checksumLength);
+}
+
+static QByteArray checksumsOf(QByteArrayList texts)
+{
+    std::sort(texts.begin(), texts.end());
+    texts.erase(std::unique(texts.begin(), texts.end()), texts.end());
+    QByteArray sums;
+    for (const QByteArray &text : qAsConst(texts))
+        sums += checksum(text);
+    return sums;
+}
+
+static bool isAmong(const QByteArray &sums, const QByteArray &sum)
+{
+    for (int i = 0; i < sums.size(); i += checksumLength) {
+        if (sums.mid(i, checksumLength) == sum)
+            return true;
+    }
+    return false;
+}
+
+static bool isList(const XmpNode &node)
+{
+    return (node.options & platform::xmpArray) && !(node.options & (platform::xmpOrdered | platform::xmpAltText));
+}
+
+static std::vector<Topic> topicsOf(const XmpPacket &packet)
+{
+    std::vector<Topic> topics = { { "stars", { { xmp::basic, "Rating" }, { xmp::microsoftPhoto, "Rating" } } },
+        { "label", xmp::namesOf(xmp::LabelFamily) }, { faceTopic, xmp::namesOf(xmp::FaceFamily), true } };
+    for (const char *schema :
+        { xmp::dublinCore, xmp::photoshop, xmp::iptcCore, xmp::iptcExtension, "http://ns.adobe.com/xap/1.0/rights/" }) {
+        for (const XmpNode &node : packet.nodes(schema)) {
+            const bool isWhole = !node.path.isEmpty() && !node.path.contains('/') && !node.path.contains('[');
+            const bool isToldAbove = node.path.endsWith(":subject") || node.path.endsWith(":ImageRegion");
+            if (isWhole && !isToldAbove)
+                topics.push_back({ node.path, { { schema, node.path } }, isList(node) });
+        }
+    }
+    return topics;
+}
+
+static bool isNameOfFace(const QByteArray &path)
+{
+    const QByteArray field = path.mid(path.lastIndexOf('/'));
+    return field.contains("Name") || field.contains("PersonInImage");
+}
+
+static const char none[] = "-"; // no stars or no label, as many programs write it into each photo
+
+// Other programs may write the same in another order, and faces move when the photo is turned.
+static QByteArray told(const XmpPacket &packet, const Topic &topic)
+{
+    for (const Property &property : topic.properties) {
+        if (!packet.property(property.schema, property.path))
+            continue;
+        QByteArrayList values;
+        for (const XmpNode &node : packet.nodes(property.schema, property.path)) {
+            if (!(node.options & platform::xmpIsQualifier) && !node.value.isEmpty()
+                && (topic.name != faceTopic || isNameOfFace(node.path)))
+                values.append(node.value);
+        }
+        std::sort(values.begin(), values.end());
+        const bool mayBeNone = property.path == "Rating" || property.schema == xmp::digikam;
+        if (mayBeNone && values == QByteArrayList{ "0" })
+            return none;
+        if (!values.isEmpty())
+            return topic.name == faceTopic ? checksumsOf(values) : checksum(values.join('\0'));
+    }
+    return {};
+}
+
+static QByteArray told(const xmp::Keywords &keywords)
+{
+    QByteArrayList texts;
+    for (const QString &keyword : keywords.subjects + keywords.paths)
+        texts.append(keyword.toUtf8());
+    return checksumsOf(texts);
+}
+
+static Note readNote(const XmpPacket &sidecar, const QString &extension)
+{
+    Note note;
+    const auto node = sidecar.property(xmp::ownSchema, noteName);
+    QByteArrayList entries = node ? node->value.split(' ') : QByteArrayList();
+    if (entries.isEmpty() || entries.takeFirst() != extension.toLower().toUtf8())
+        return note;
+    for (const QByteArray &entry : qAsConst(entries)) {
+        const int equals = entry.indexOf('='), slash = entry.indexOf('/', equals);
+        if (equals > 0 && slash > 0)
+            note[entry.left(equals)] = { entry.mid(equals + 1, slash - equals - 1), entry.mid(slash + 1) };
+    }
+    return note;
+}
+
+void xmp::noteTexts(XmpPacket &sidecar, const XmpPacket &photo, const QString &extension, bool onlyChanged)
+{
+    const Note former = onlyChanged ? readNote(sidecar, extension) : Note();
+    QByteArrayList entries{ extension.toLower().toUtf8() };
+    const auto add = [&](const QByteArray &name, const Checksums &now) {
+        const auto found = former.find(name);
+        const Checksums &noted = found != former.end() && found->second.sidecar == now.sidecar ? found->second : now;
+        entries.append(name + '=' + noted.photo + '/' + noted.sidecar);
+    };
+    for (const Topic &topic : topicsOf(sidecar)) {
+        const bool isTold = std::any_of(topic.properties.begin(), topic.properties.end(),
+            [&](const Property &property) { return sidecar.property(property.schema, property.path).has_value(); });
+        if (isTold)
+            add(topic.name, { told(photo, topic), told(sidecar, topic) });
+    }
+    add(keywordTopic, { told(keywordsOf(photo)), told(keywordsOf(sidecar)) });
+    sidecar.setProperty(ownSchema, noteName, entries.join(' '));
+}
+
+bool xmp::hasNote(const XmpPacket &sidecar)
+{
+    return sidecar.property(ownSchema, noteName).has_value();
+}
+
+void xmp::forgetNote(XmpPacket &sidecar)
+{
+    sidecar.removeProperty(ownSchema, noteName);
+}
+
+static void copy(const XmpPacket &from, const Topic &topic, XmpPacket &to)
+{
+    for (const Property &property : topic.properties) {
+        if (!from.property(property.schema, property.path))
+            continue;
+        for (const XmpNode &node : from.nodes(property.schema, property.path))
+            to.setProperty(property.schema, node.path, node.value, node.options & platform::xmpForms);
+    }
+}
+
+static bool isNews(const Topic &topic, const QByteArray &now, const QByteArray &noted)
+{
+    if (topic.name != faceTopic)
+        return !now.isEmpty() && now != noted && !(now == none && noted.isEmpty());
+    // A crop also takes some away.
+    for (int i = 0; i < now.size(); i += checksumLength) {
+        if (!isAmong(noted, now.mid(i, checksumLength)))
+            return true;
+    }
+    return false;
+}
+
+// Those that came and went in the photo.
+static bool takeNewerKeywords(XmpPacket &sidecar, const XmpPacket &photo, const Checksums &noted)
+{
+    const xmp::Keywords now = xmp::keywordsOf(photo), present = xmp::keywordsOf(sidecar);
+    if (told(now).isEmpty() || told(now) == noted.photo || told(present) != noted.sidecar)
+        return false;
+    const auto wasInPhoto = [&](const QString &keyword) { return isAmong(noted.photo, checksum(keyword.toUtf8())); };
+    const auto merged = [&](QStringList keywords, const QStringList &inPhoto) {
+        const auto hasGone = [&](const QString &keyword) {
+            return wasInPhoto(keyword) && !inPhoto.contains(keyword) && !now.subjects.contains(xmp::leafOf(keyword));
+        };
+        keywords.erase(std::remove_if(keywords.begin(), keywords.end(), hasGone), keywords.end());
+        for (const QString &keyword : inPhoto) {
+            if (!wasInPhoto(keyword) && !keywords.contains(keyword))
+                keywords.append(keyword);
+        }
+        return keywords;
+    };
+    const xmp::Keywords result{ merged(present.subjects, now.subjects), merged(present.paths, now.paths) };
+    xmp::storeKeywords(sidecar, result);
+    return !(result == present);
+}
+
+bool xmp::takeNewer(XmpPacket &sidecar, const XmpPacket &photo, const QString &extension)
+{
+    const Note note = readNote(sidecar, extension);
+    if (note.empty())
+        return false;
+    XmpPacket before, after;
+    for (const Topic &topic : topicsOf(photo)) {
+        const auto noted = note.find(topic.name);
+        if (noted == note.end() || !isNews(topic, told(photo, topic), noted->second.photo)
+            || told(sidecar, topic) != noted->second.sidecar)
+            continue;
+        copy(photo, topic, after);
+        // Where they didn't agree, a list keeps what only the sidecar has.
+        if (!topic.isList || noted->second.photo == noted->second.sidecar)
+            copy(sidecar, topic, before);
+    }
+    const auto keywords = note.find(keywordTopic);
+    const bool hasNewKeywords = keywords != note.end() && takeNewerKeywords(sidecar, photo, keywords->second);
+    return carryChange(before, after, sidecar) || hasNewKeywords;
+}

@@ -1,0 +1,23 @@
+// Which of a photo and its sidecar has the newer text. Dates can't tell: a position written into the photo would bring
+// its old stars back. So the sidecar remembers by short checksums what both said when we last wrote it, in a property
+// of our own; what only the photo has said anew since counts. That names the photo's extension, since a raw file and
+// its JPEG may share the sidecar. `photo` is what the file itself says, IPTC data included. All throw
+// platform::XmpError. Any thread.
+#pragma once
+
+#include "platform/xmptoolkit.h"
+
+namespace xmp {
+
+// Stars, label, keywords, the names of faces and each text, but nothing that repeats EXIF data. With `onlyChanged` the
+// sidecar hasn't been asked what is newer, so only what it says anew is noted anew.
+void noteTexts(
+    platform::XmpPacket &sidecar, const platform::XmpPacket &photo, const QString &extension, bool onlyChanged);
+bool hasNote(const platform::XmpPacket &sidecar);
+void forgetNote(platform::XmpPacket &sidecar);
+
+// Lays what only the photo has said anew over the sidecar's. One that says nothing changes nothing. True when the
+// sidecar has changed.
+bool takeNewer(platform::XmpPacket &sidecar, const platform::XmpPacket &photo, const QString &extension);
+
+} // namespace xmp

@@ -1,0 +1,110 @@
+// Qt's Wayland platform, with windows that are sharp at any scale.
+#include "platform/linux/wayland/backingstore.h"
+#include "platform/linux/wayland/desktop.h"
+#include "platform/linux/wayland/entrypoints.h"
+#include "platform/linux/wayland/window.h"
+
+#include <QGuiApplication>
+
+#include <qpa/qplatformintegrationplugin.h>
+#include <qpa/qwindowsysteminterface.h>
+
+#include <QtWaylandClient/private/qwaylanddisplay_p.h>
+#include <QtWaylandClient/private/qwaylandintegration_p.h>
+
+// Qt asks the compositor back before it believes that another window has the keyboard.
+//
+// A key that is pressed meanwhile finds the old one active, and would be no shortcut of the new one. And when a dialog
+// lives as short as the progress of a quick job, Qt may believe in the end that no window has the keyboard.
+class ActiveWindowKeeper : public QObject {
+public:
+    explicit ActiveWindowKeeper(QtWaylandClient::QWaylandDisplay *display)
+        : QObject(qGuiApp)
+        , display(display)
+    {
+        qGuiApp->installEventFilter(this);
+        connect(
+            qGuiApp, &QGuiApplication::focusWindowChanged, this, &ActiveWindowKeeper::findAgain, Qt::QueuedConnection);
+    }
+
+    bool eventFilter(QObject *target, QEvent *event) override
+    {
+        if (event->type() == QEvent::KeyPress && target->isWindowType() && target != QGuiApplication::focusWindow())
+            QWindowSystemInterface::handleWindowActivated<QWindowSystemInterface::SynchronousDelivery>(
+                static_cast<QWindow *>(target));
+        return false;
+    }
+
+private:
+    void findAgain() const
+    {
+        const QWindowList windows = QGuiApplication::focusWindow() ? QWindowList() : QGuiApplication::allWindows();
+        for (QWindow *window : windows) {
+            const auto *handle = dynamic_cast<const QtWaylandClient::QWaylandWindow *>(window->handle());
+            if (handle && display->isWindowActivated(handle))
+                return QWindowSystemInterface::handleWindowActivated(window);
+        }
+    }
+
+    QtWaylandClient::QWaylandDisplay *const display;
+};
+
+class Integration : public QtWaylandClient::QWaylandIntegration {
+public:
+    void initialize() override
+    {
+        QWaylandIntegration::initialize();
+        new ActiveWindowKeeper(display());
+    }
+
+    QPlatformWindow *createPlatformWindow(QWindow *window) const override
+    {
+        return isOurs(window) ? new platform::WaylandWindow(window, desktop)
+                              : QWaylandIntegration::createPlatformWindow(window);
+    }
+
+    QPlatformBackingStore *createPlatformBackingStore(QWindow *window) const override
+    {
+        return isOurs(window) ? new platform::WaylandBackingStore(window, display())
+                              : QWaylandIntegration::createPlatformBackingStore(window);
+    }
+
+private:
+    // Not those that OpenGL paints.
+    bool isOurs(const QWindow *window) const
+    {
+        return desktop.viewporter && window->surfaceType() == QSurface::RasterSurface;
+    }
+
+    const platform::WaylandDesktop desktop{ display() };
+};
+
+class WaylandPlatformPlugin : public QPlatformIntegrationPlugin {
+    Q_OBJECT
+    Q_PLUGIN_METADATA(IID QPlatformIntegrationFactoryInterface_iid FILE "platform.json")
+
+public:
+    QPlatformIntegration *create(const QString &, const QStringList &) override
+    {
+        auto integration = std::make_unique<Integration>();
+        return integration->hasFailed() ? nullptr : integration.release();
+    }
+};
+
+Q_IMPORT_PLUGIN(WaylandPlatformPlugin)
+
+const char *registerWaylandPlatform()
+{
+    // Qt asks for it at each new window. Other programs don't know it, and take their own.
+    constexpr char frameVariable[] = "QT_WAYLAND_DECORATION";
+    if (qEnvironmentVariableIsEmpty(frameVariable))
+        qputenv(frameVariable, "vistoria");
+    return "wayland-sharp";
+}
+
+void keepWaylandScreenOn(bool on)
+{
+    platform::WaylandWindow::keepScreenOn(on);
+}
+
+#include "platform.moc"

@@ -1,0 +1,158 @@
+#include "platform/linux/wayland/window.h"
+
+#include "platform/linux/wayland/desktop.h"
+
+#include <QGuiApplication>
+#include <QPointer>
+#include <QScreen>
+
+#include <QtWaylandClient/private/qwaylandabstractdecoration_p.h>
+#include <QtWaylandClient/private/qwaylanddisplay_p.h>
+#include <QtWaylandClient/private/qwaylandinputdevice_p.h>
+
+#include <cmath>
+#include <gtk-shell.h>
+#include <idle-inhibit-unstable-v1.h>
+#include <viewporter.h>
+#include <xdg-activation-v1.h>
+
+using platform::WaylandWindow;
+
+// Who starts the program, or hands a file over to it, puts his leave to take the keyboard here.
+static const char tokenVariable[] = "XDG_ACTIVATION_TOKEN";
+
+static bool screenStaysOn = false;
+
+WaylandWindow::WaylandWindow(QWindow *window, const WaylandDesktop &desktop)
+    : QWaylandShmWindow(window, desktop.display)
+    , desktop(desktop)
+    , pixelRatio(desktop.pixelRatioOf(window->screen()))
+{
+    mScale = 1; // the viewport does it
+    onSurfaceCreated();
+    connect(this, &QWaylandWindow::wlSurfaceCreated, this, &WaylandWindow::onSurfaceCreated);
+    connect(this, &QWaylandWindow::wlSurfaceDestroyed, this, &WaylandWindow::onSurfaceDestroyed);
+    connect(window, &QWindow::screenChanged, this, &WaylandWindow::onScreenChanged);
+}
+
+WaylandWindow::~WaylandWindow()
+{
+    onSurfaceDestroyed();
+}
+
+void WaylandWindow::onSurfaceCreated()
+{
+    viewport = wp_viewporter_get_viewport(desktop.viewporter, wlSurface());
+    updateInhibitor();
+}
+
+void WaylandWindow::onSurfaceDestroyed()
+{
+    if (viewport)
+        wp_viewport_destroy(std::exchange(viewport, nullptr));
+    if (inhibitor)
+        zwp_idle_inhibitor_v1_destroy(std::exchange(inhibitor, nullptr));
+}
+
+void WaylandWindow::updateInhibitor()
+{
+    if (inhibitor && !screenStaysOn)
+        zwp_idle_inhibitor_v1_destroy(std::exchange(inhibitor, nullptr));
+    else if (!inhibitor && screenStaysOn && desktop.idleInhibition && wlSurface())
+        inhibitor = zwp_idle_inhibit_manager_v1_create_inhibitor(desktop.idleInhibition, wlSurface());
+}
+
+void WaylandWindow::keepScreenOn(bool on)
+{
+    screenStaysOn = on;
+    const QWindowList windows = QGuiApplication::allWindows();
+    for (const QWindow *window : windows) {
+        if (auto *handle = dynamic_cast<WaylandWindow *>(window->handle()))
+            handle->updateInhibitor();
+    }
+}
+
+void WaylandWindow::onScreenChanged()
+{
+    const qreal ratio = desktop.pixelRatioOf(window()->screen());
+    if (std::exchange(pixelRatio, ratio) == ratio)
+        return;
+    if (decoration())
+        decoration()->update();
+    if (isExposed())
+        QWindowSystemInterface::handleExposeEvent(window(), QRect(QPoint(), geometry().size()));
+}
+
+void WaylandWindow::ensureSize()
+{
+    // Qt has just set the whole scale of the window's new screen.
+    mScale = 1;
+    if (wlSurface())
+        wl_surface_set_buffer_scale(wlSurface(), 1);
+}
+
+// Frames are drawn at whole scales only.
+QImage WaylandWindow::frameImage()
+{
+    mScale = int(std::ceil(pixelRatio));
+    const QImage image = decoration()->contentImage();
+    mScale = 1;
+    return image;
+}
+
+void WaylandWindow::show(QtWaylandClient::QWaylandBuffer *buffer, const QSize &size, const QRegion &changedPixels)
+{
+    wp_viewport_set_destination(viewport, size.width(), size.height());
+    safeCommit(buffer, changedPixels);
+}
+
+void WaylandWindow::setVisible(bool visible)
+{
+    QWaylandShmWindow::setVisible(visible);
+    if (visible && desktop.gnome && window()->modality() != Qt::NonModal && transientParent()) {
+        // Otherwise GNOME shows a dialog anywhere on the screen.
+        gtk_surface1 *surface = gtk_shell1_get_gtk_surface(desktop.gnome, wlSurface());
+        gtk_surface1_set_modal(surface);
+        gtk_surface1_destroy(surface);
+    }
+    const bool isOfItsOwn = window()->type() == Qt::Window || window()->type() == Qt::Dialog;
+    if (visible && isOfItsOwn && !qEnvironmentVariableIsEmpty(tokenVariable))
+        requestActivateWindow();
+}
+
+void WaylandWindow::activate(const QByteArray &token)
+{
+    if (wlSurface())
+        xdg_activation_v1_activate(desktop.activation, token.constData(), wlSurface());
+}
+
+void WaylandWindow::requestActivateWindow()
+{
+    if (!desktop.activation)
+        return;
+    const QByteArray given = qgetenv(tokenVariable);
+    if (!given.isEmpty()) {
+        qunsetenv(tokenVariable);
+        return activate(given);
+    }
+
+    // The user's last click or key is our own leave.
+    using Receiver = QPointer<WaylandWindow>;
+    static const xdg_activation_token_v1_listener listener = {
+        [](void *data, xdg_activation_token_v1 *request, const char *token) {
+            const std::unique_ptr<Receiver> receiver(static_cast<Receiver *>(data));
+            xdg_activation_token_v1_destroy(request);
+            if (*receiver)
+                (*receiver)->activate(token);
+        },
+    };
+    xdg_activation_token_v1 *request = xdg_activation_v1_get_activation_token(desktop.activation);
+    xdg_activation_token_v1_add_listener(request, &listener, new Receiver(this));
+    if (auto *device = desktop.display->lastInputDevice())
+        xdg_activation_token_v1_set_serial(request, desktop.display->lastInputSerial(), device->wl_seat());
+    if (const QWindow *active = QGuiApplication::focusWindow()) {
+        if (auto *handle = dynamic_cast<QWaylandWindow *>(active->handle()); handle && handle->wlSurface())
+            xdg_activation_token_v1_set_surface(request, handle->wlSurface());
+    }
+    xdg_activation_token_v1_commit(request);
+}

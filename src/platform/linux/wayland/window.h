@@ -1,0 +1,44 @@
+// A window of Qt's Wayland platform that is drawn in the screen's own pixels at any scale, and comes to the front when
+// it is told to.
+#pragma once
+
+#include <QtWaylandClient/private/qwaylandshmwindow_p.h>
+
+struct wp_viewport;
+struct zwp_idle_inhibitor_v1;
+
+namespace platform {
+
+class WaylandDesktop;
+
+class WaylandWindow : public QtWaylandClient::QWaylandShmWindow {
+public:
+    WaylandWindow(QWindow *window, const WaylandDesktop &desktop);
+    ~WaylandWindow() override;
+
+    void setVisible(bool visible) override;
+    void requestActivateWindow() override;
+    qreal devicePixelRatio() const override { return pixelRatio; }
+    void ensureSize() override;
+
+    // Only while the window is seen.
+    static void keepScreenOn(bool on);
+
+    // The buffer covers an area of this size, the frame included, with any number of pixels.
+    void show(QtWaylandClient::QWaylandBuffer *buffer, const QSize &size, const QRegion &changedPixels);
+    QImage frameImage();
+
+private:
+    void onSurfaceCreated();
+    void onSurfaceDestroyed();
+    void onScreenChanged();
+    void updateInhibitor();
+    void activate(const QByteArray &token);
+
+    const WaylandDesktop &desktop;
+    qreal pixelRatio;
+    wp_viewport *viewport = nullptr;
+    zwp_idle_inhibitor_v1 *inhibitor = nullptr;
+};
+
+} // namespace platform
