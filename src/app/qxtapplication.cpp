@@ -1,11 +1,15 @@
 #include "app/qxtapplication.h"
 
+#include "platform/dragging.h"
 #include "platform/focus.h"
+#include "widgets/screenreader.h"
 
 QxtApplication::QxtApplication(int &argc, char **argv)
     : SingleApplication(argc, argv)
 {
     platform::watchKeyboardFocus();
+    platform::watchForLostDrags();
+    serveScreenReaders();
 }
 
 #include "moc_qxtapplication.cpp"

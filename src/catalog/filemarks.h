@@ -10,10 +10,13 @@ struct FileMarks {
         WrittenForOther // a sidecar that the file shares has been changed by us, so a mark may also have been removed
     };
 
-    // What the row has from then on. Otherwise a silent file changes nothing.
+    // What the row has from then on. A silent file changes nothing, unless it was written for another one.
     int mergedInto(int inRow, int shared) const;
 
     int marks = 0;
+    // Bits of those that the file says it has none of: what it had goes. Cameras say so of each photo, so the user's
+    // own marks stay.
+    int declined = 0;
     Occasion occasion = Read;
     int imported = 0xFFFF; // without the marks that the user doesn't want from files
     // Those that are written into files. If a row shares none of them, an early version has forgotten where they came

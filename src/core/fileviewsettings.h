@@ -23,6 +23,7 @@ struct FileViewSettings {
     // 0 thumbnails, 6 with file names, 1 with labels, 2 with details, 3 icons, 4 list, 5 details
     int viewAs = 1;
     int sort = 0;
+    int sortOtherwise = 0;  // while that is the order made by dragging: in folders that have none
     int sortOrder = 0;      // a Qt::SortOrder
     int sortNameMethod = 0; // 0 numeric, 1 normal, 2 alphabetic
     bool mixFileFolder = false;

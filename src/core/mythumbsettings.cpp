@@ -9,6 +9,7 @@ static void listViewFields(QSettings &settings, SettingsFields::Direction direct
     SettingsFields f(settings, direction);
     f.field("viewAs", s.viewAs);
     f.field("sort", s.sort);
+    f.field("sortOtherwise", s.sortOtherwise);
     f.field("sortOrder", s.sortOrder);
     f.field("sortNameMethod", s.sortNameMethod);
     f.field("mixFileFolder", s.mixFileFolder);

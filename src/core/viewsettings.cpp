@@ -116,6 +116,7 @@ static void listFields(QSettings &settings, SettingsFields::Direction direction,
     f.readOnly("scanFiles", s.scanFiles);
     f.readOnly("dirtyWhenDisappear", s.dirtyWhenDisappear);
     f.field("defaultFormat", s.defaultFormat);
+    f.field("newPictureFormat", s.newPictureFormat);
     f.field("saveFolder", s.saveFolder);
     f.field("saveUseOrg", s.saveUseOrg);
     f.field("saveasUseFormat", s.saveasUseFormat);

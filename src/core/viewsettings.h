@@ -138,6 +138,7 @@ public:
 
     // Saving, tabs and panels
     QByteArray defaultFormat = "jpeg";
+    QByteArray newPictureFormat = "png"; // of captures and others that are in no file yet
     QString saveFolder;
     bool saveUseOrg = true;
     bool saveasUseFormat = true;

@@ -7,6 +7,9 @@
 #include <QString>
 #include <QVector>
 
+#include <functional>
+
+class QObject;
 class QScreen;
 
 namespace platform {
@@ -29,8 +32,17 @@ QRect windowFrame(quint64 id);
 QRect screenArea(const QScreen *screen);
 QRect desktopArea();
 
+// Whether programs see the screens and each other's windows. Where they don't, all of the above and what follows answer
+// nothing, and the desktop makes the picture.
+bool seesWindows();
 // What the area shows now; null when the desktop refuses it.
 QImage grabRect(const QRect &area);
 QImage cursorImage(QPoint *topLeft);
+
+// What all screens show now; null when the desktop refuses it. It may ask the user first, and nobody gets the answer
+// once the receiver has gone.
+void grabDesktop(QObject *receiver, const std::function<void(const QImage &desktop)> &take);
+// The part of such a picture that shows the screen.
+QRect placeOfScreen(const QScreen *screen, const QSize &desktop);
 
 } // namespace platform

@@ -22,6 +22,7 @@
 #include "views/picture/myview.h"
 #include "widgets/commands/contextmenumanager.h"
 #include "widgets/commands/mainmenu.h"
+#include "widgets/screenreader.h"
 
 #include <QFileIconProvider>
 #include <QMenuBar>
@@ -179,7 +180,12 @@ void AbstractViewWindow::refresh()
     updateMenu();
     statusTexts->update();
     imageOverlays->update();
-    emit titleChanged(tabTitle());
+    const QString caption = tabTitle();
+    QWidget *picture = host;
+    while (picture->focusProxy())
+        picture = picture->focusProxy();
+    setSpokenName(picture, caption);
+    emit titleChanged(caption);
 }
 
 void AbstractViewWindow::onMenuShow()

@@ -322,7 +322,14 @@ void ViewFileList::adoptFile(const QString &file)
     window->view()->setFileName(file);
     shownVersion.note(file);
     cache->remove(file);
-    if (isShared() || (ownModel && ownModel->findRow(file) >= 0))
+    // Chosen or found files stay the list that the user works on; the new one is among them.
+    const bool isSelection
+        = ownModel && unreadFolder.isEmpty() && ownModel->mode() == ItemModel::FileListMode && shownIndex.isValid();
+    if (isSelection && ownModel->findRow(file) < 0) {
+        const QScopedValueRollback<bool> guard(movingCurrent, true);
+        ownModel->addFiles({ file }, shownIndex.row());
+    }
+    if (isSelection || isShared() || (ownModel && ownModel->findRow(file) >= 0))
         makeCurrent(file);
     else
         setList(file, nullptr);

@@ -259,6 +259,11 @@ bool ViewSaver::canWriteInPlace() const
         && !window->files()->showsArchive() && QDir::isAbsolutePath(window->currentFilename());
 }
 
+bool ViewSaver::isNewPicture() const
+{
+    return QDir::isRelativePath(window->currentFilename());
+}
+
 bool ViewSaver::isForNewFile() const
 {
     return !canWriteInPlace() && QDir::isAbsolutePath(window->currentFilename());
@@ -426,7 +431,7 @@ ViewSaver::Target ViewSaver::chooseTarget(const Bitmap &bitmap, bool asCopy, boo
     Target target;
     target.format = window->bitmapView()->fileInfo().formatIndex();
     if (!settings->saveasUseFormat || !isWritable(target.format)) {
-        target.format = zovGetFormatIndexByName(settings->defaultFormat);
+        target.format = zovGetFormatIndexByName(isNewPicture() ? settings->newPictureFormat : settings->defaultFormat);
         // Though the last file was a JPEG, a logo drawn as SVG stays transparent, and few want a second icon.
         const ZOV_BITMAP *shown = window->bitmapView()->bitmap().zovBitmap();
         if (target.format == zovGetFormatIndexByName("ico") || (shown && Loss::ofPixels(*shown, target.format)))
@@ -443,9 +448,9 @@ ViewSaver::Target ViewSaver::chooseTarget(const Bitmap &bitmap, bool asCopy, boo
     const QString shown = window->currentFilename();
     const ExportedPicture picture = { QDir::isAbsolutePath(shown) ? shown : QString(), bitmap.zovBitmap(),
         lossesWhenLoaded | lossesByEdits(bitmap) };
-    const QString title = !asCopy ? QString()
-        : isForNewFile()          ? newFileText()
-                                  : QCoreApplication::translate("Misc", "Save a copy");
+    const QString title = !asCopy || isNewPicture() ? QString()
+        : isForNewFile()                            ? newFileText()
+                                                    : QCoreApplication::translate("Misc", "Save a copy");
     target.replaced = chooseExportTarget(window, picture, suggested, target.format, title);
     if (!target.replaced)
         return {};
@@ -556,8 +561,9 @@ bool ViewSaver::write(const Bitmap &bitmap, const Target &target, const QString 
         window->files()->noteVersion();
     if (!process.sidecarFollows)
         showMessage(window, tr("Save"), tr("The XMP sidecar could not be changed") + "\n\n" + target.path);
+    ViewSettings *settings = ViewSettings::instance();
     if (target.formatChosen)
-        ViewSettings::instance()->defaultFormat = zovGetFormatName(target.format);
+        (isNewPicture() ? settings->newPictureFormat : settings->defaultFormat) = zovGetFormatName(target.format);
     emit window->fileChanged(target.path);
     return true;
 }

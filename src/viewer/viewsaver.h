@@ -50,6 +50,7 @@ private:
     Answer askSaveChanges();
     uint lossesInPlace() const;
     bool canWriteInPlace() const;
+    bool isNewPicture() const; // one in no file yet
     bool isForNewFile() const;
     QString newFileText() const;
     bool isInFile() const;

@@ -229,6 +229,30 @@ private slots:
         QCOMPARE(compareNames("IMG_1", "img_1"), 0);
     }
 
+    void namesAreOrderedAsInTheUsersLanguage()
+    {
+        const struct {
+            const char *language;
+            QStringList ordered;
+        } cases[] = {
+            { "de_DE",
+                { "Ägypten", "Apfel.jpg", "äpfel.png", "Bild 2.jpg", "Bild 10.jpg", "DSC_1.dng", "DSC_1.jpg",
+                    "DSC_1_edit.jpg", "Öl", "Zebra" } },
+            { "sv_SE", { "Apfel", "Zebra", "Äpfel", "Öl" } },
+        };
+        const QLocale before;
+        for (const auto &c : cases) {
+            QLocale::setDefault(QLocale(c.language));
+            for (int i = 1; i < c.ordered.size(); ++i) {
+                const QString &a = c.ordered[i - 1], &b = c.ordered[i];
+                QVERIFY2(compareNames(a, b) < 0 && compareNames(b, a) > 0, qPrintable(a + " < " + b));
+                QVERIFY2(NameSortKey(a) < NameSortKey(b) && !(NameSortKey(b) < NameSortKey(a)), qPrintable(a + b));
+            }
+            QCOMPARE(compareNames("IMG_1", "img_1"), 0);
+        }
+        QLocale::setDefault(before);
+    }
+
     void oldTextsStayReadable()
     {
         QCOMPARE(textFromLocal("caf\xC3\xA9"), "café");

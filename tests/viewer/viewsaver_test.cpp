@@ -276,6 +276,23 @@ private slots:
         QCOMPARE(f.sizeOnDisk("a.png"), QSize(40, 20));
     }
 
+    void saveAsStaysAmongTheChosenFiles()
+    {
+        ViewerFixture f;
+        FileViewSettings view;
+        ItemModel chosen(nullptr, &view);
+        chosen.setFileList({ f.path("a.png"), f.path("c.png") }, QString());
+        QVERIFY(f.window->open(f.path("a.png"), &chosen));
+        f.window->onNegative();
+        f.user.answers = QStringList{ f.path("z.png") };
+        f.window->onSaveAs();
+        QCOMPARE(f.window->title(), "z.png");
+        QCOMPARE(f.window->files()->fileCount(), 3);
+        QCOMPARE(f.window->files()->currentIndex(), 1);
+        f.window->onFileNext();
+        QCOMPARE(f.window->title(), "c.png");
+    }
+
     void transparencyDecidesTheOfferedFormat()
     {
         ViewerFixture f;
@@ -286,6 +303,17 @@ private slots:
         f.window->onSaveCopy();
         f.window->onSaveCopy();
         QVERIFY(QFile::exists(f.path("mark.ico")) && QFile::exists(f.path("logo.png")));
+    }
+
+    void aCaptureIsOfferedAsPng()
+    {
+        ViewerFixture f;
+        QVERIFY(f.window->openBitmap("Screenshot", Bitmap::fromImage(quadrants(8, 8))));
+        ViewSettings::instance()->saveFolder = f.folder.path() + '/';
+        f.user.answers = QStringList{ f.path("shot") };
+        QVERIFY(f.window->save());
+        QVERIFY(QFile::exists(f.path("shot.png")));
+        QVERIFY(!f.user.seen.contains("Save a copy"));
     }
 
     void saveAllWritesInPlace()

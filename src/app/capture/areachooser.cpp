@@ -1,5 +1,7 @@
 #include "app/capture/areachooser.h"
 
+#include "platform/screen.h"
+
 #include <QMouseEvent>
 #include <QPainter>
 #include <QPainterPath>
@@ -13,7 +15,20 @@ AreaChooser::AreaChooser(const QImage &desktop)
     setWindowModality(Qt::ApplicationModal);
     setAttribute(Qt::WA_OpaquePaintEvent);
     setCursor(Qt::CrossCursor);
-    setGeometry(QGuiApplication::primaryScreen()->virtualGeometry());
+    if (platform::seesWindows())
+        setGeometry(QGuiApplication::primaryScreen()->virtualGeometry());
+    else
+        setWindowState(Qt::WindowFullScreen);
+}
+
+QRect AreaChooser::shownDesktop() const
+{
+    QRect area(QPoint(), desktop.size().scaled(size(), Qt::KeepAspectRatio));
+    // What differs by a rounded scale is no other shape.
+    if (area.width() + 2 >= width() && area.height() + 2 >= height())
+        return rect();
+    area.moveCenter(rect().center());
+    return area;
 }
 
 void AreaChooser::showEvent(QShowEvent *event)
@@ -25,8 +40,10 @@ void AreaChooser::showEvent(QShowEvent *event)
 
 QPoint AreaChooser::pixelAt(const QPoint &position) const
 {
-    const QPoint pixel(
-        position.x() * desktop.width() / qMax(width(), 1), position.y() * desktop.height() / qMax(height(), 1));
+    const QRect shown = shownDesktop();
+    const QPoint place = position - shown.topLeft(),
+                 pixel(place.x() * desktop.width() / qMax(shown.width(), 1),
+                     place.y() * desktop.height() / qMax(shown.height(), 1));
     return QPoint(qBound(0, pixel.x(), desktop.width() - 1), qBound(0, pixel.y(), desktop.height() - 1));
 }
 
@@ -39,14 +56,17 @@ QRect AreaChooser::pixels() const
 
 QRectF AreaChooser::onWidget(const QRect &area) const
 {
-    const qreal x = qreal(width()) / desktop.width(), y = qreal(height()) / desktop.height();
-    return QRectF(area.x() * x, area.y() * y, area.width() * x, area.height() * y);
+    const QRect shown = shownDesktop();
+    const qreal x = qreal(shown.width()) / desktop.width(), y = qreal(shown.height()) / desktop.height();
+    return QRectF(shown.x() + area.x() * x, shown.y() + area.y() * y, area.width() * x, area.height() * y);
 }
 
 void AreaChooser::paintEvent(QPaintEvent *)
 {
     QPainter painter(this);
-    painter.drawImage(rect(), desktop);
+    if (shownDesktop() != rect())
+        painter.fillRect(rect(), Qt::black);
+    painter.drawImage(shownDesktop(), desktop);
     const QRect area = pixels();
     const QRectF frame = onWidget(area);
     QPainterPath outside;

@@ -1,4 +1,5 @@
-// Covers all screens with a picture of them, on which the user drags a rectangle. GUI thread.
+// Covers all screens with a picture of them, on which the user drags a rectangle. Where a window can't do that, it
+// fills one screen. GUI thread.
 #pragma once
 
 #include <QImage>
@@ -25,6 +26,7 @@ protected:
 private:
     QPoint pixelAt(const QPoint &position) const;
     QRect pixels() const;
+    QRect shownDesktop() const;
     QRectF onWidget(const QRect &area) const;
 
     const QImage desktop;

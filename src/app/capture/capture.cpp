@@ -25,6 +25,7 @@ void Capture::disarm()
     disconnect(this, &Capture::captureFailed, nullptr, nullptr);
     delete std::exchange(trigger, nullptr);
     delete chooser;
+    delete question;
 }
 
 bool Capture::arm(QWidget *window, const CaptureSettings &wanted)
@@ -39,6 +40,7 @@ bool Capture::arm(QWidget *window, const CaptureSettings &wanted)
             return false;
         // A receiver may show a message, which must not happen inside the key's event filter.
         connect(key, &QxtGlobalShortcut::activated, this, &Capture::makeCapture, Qt::QueuedConnection);
+        connect(key, &QxtGlobalShortcut::refused, this, &Capture::onKeyRefused, Qt::QueuedConnection);
     } else {
         auto *timer = new QTimer(this);
         timer->setSingleShot(true);
@@ -49,6 +51,13 @@ bool Capture::arm(QWidget *window, const CaptureSettings &wanted)
     if (settings.hideWindow && mainWindow)
         mainWindow->showMinimized();
     return true;
+}
+
+void Capture::onKeyRefused()
+{
+    if (settings.hideWindow && mainWindow)
+        platform::bringToForeground(mainWindow);
+    finish(QImage());
 }
 
 void Capture::onDelayOver()
@@ -62,18 +71,20 @@ void Capture::onDelayOver()
 
 void Capture::makeCapture()
 {
-    if (chooser)
+    if (chooser || question)
         return;
     if (settings.playSound)
         QApplication::beep();
-    const QScreen *screen = settings.screen > 0 ? QGuiApplication::screens().value(settings.screen - 1) : nullptr;
     switch (settings.area) {
     case CaptureSettings::Desktop:
-        return grab(screen ? platform::screenArea(screen) : platform::desktopArea());
+        return grabDesktop([this](const QImage &desktop) {
+            const QScreen *screen = QGuiApplication::screens().value(settings.screen - 1);
+            finish(screen ? desktop.copy(platform::placeOfScreen(screen, desktop.size())) : desktop);
+        });
     case CaptureSettings::ActiveWindow:
         return grab(platform::windowFrame(platform::activeWindow()));
     case CaptureSettings::Rectangle:
-        return letUserChoose();
+        return grabDesktop([this](const QImage &desktop) { letUserChoose(desktop); });
     case CaptureSettings::ChosenWindow:
         // Others may cover it.
         platform::activateWindow(settings.window);
@@ -97,13 +108,21 @@ void Capture::grab(const QRect &area)
     finish(image);
 }
 
-void Capture::letUserChoose()
+void Capture::grabDesktop(const std::function<void(const QImage &desktop)> &take)
 {
-    QImage frozen = platform::grabRect(platform::desktopArea());
+    question = new QObject(this);
+    platform::grabDesktop(question, [this, take](QImage desktop) {
+        std::exchange(question, nullptr)->deleteLater();
+        if (settings.withCursor)
+            drawCursor(desktop, QPoint());
+        take(desktop);
+    });
+}
+
+void Capture::letUserChoose(const QImage &frozen)
+{
     if (frozen.isNull())
         return finish(frozen);
-    if (settings.withCursor)
-        drawCursor(frozen, QPoint());
     chooser = new AreaChooser(frozen);
     connect(chooser, &AreaChooser::chosen, this, [this, frozen](const QRect &area) {
         chooser->hide();

@@ -52,12 +52,15 @@ private:
     using QObject::QObject;
 
     void onDelayOver();
+    void onKeyRefused();
     void grab(const QRect &area);
-    void letUserChoose();
+    void grabDesktop(const std::function<void(const QImage &desktop)> &take);
+    void letUserChoose(const QImage &frozen);
     void finish(const QImage &image);
 
     CaptureSettings settings;
     QPointer<QWidget> mainWindow;
     QPointer<AreaChooser> chooser;
     QObject *trigger = nullptr;
+    QPointer<QObject> question; // to the desktop, which may ask the user
 };

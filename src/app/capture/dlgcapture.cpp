@@ -5,6 +5,7 @@
 #include "core/formatlists.h"
 #include "core/settingsfields.h"
 #include "core/settingshelper.h"
+#include "platform/hotkeys.h"
 #include "platform/screen.h"
 #include "widgets/diskanswer.h"
 #include "widgets/formbinder.h"
@@ -38,6 +39,14 @@ static CaptureSettings firstChoice()
     return settings;
 }
 
+static void disable(std::initializer_list<QWidget *> fields, const QString &reason)
+{
+    for (QWidget *field : fields) {
+        field->setEnabled(false);
+        field->setToolTip(reason);
+    }
+}
+
 DlgCapture::DlgCapture(QWidget *parent)
     : QDialog(parent)
     , ui(std::make_unique<Ui::DlgCapture>())
@@ -52,6 +61,12 @@ DlgCapture::DlgCapture(QWidget *parent)
     for (const platform::WindowInfo &window : platform::topLevelWindows())
         ui->cbWindow->addItem(window.title, window.id);
     ui->rbWindow->setEnabled(ui->cbWindow->count() > 0);
+    if (!platform::seesWindows()) {
+        disable({ ui->rbActiveWindow, ui->rbWindow, ui->cbCursor },
+            tr("On this desktop only the whole screen can be captured, or a rectangle of it."));
+    }
+    if (!platform::takesHotKeys())
+        disable({ ui->rbHotKey }, tr("This desktop lets no program have a key while another one is in use."));
     fillSaveFormatCombo(ui->cbFormat);
 
     enableWith(ui->rbDesktop, { ui->cbScreen });
@@ -84,8 +99,12 @@ void DlgCapture::bind(FormBinder form, CaptureSettings &settings)
         ui->wFolder->setFolder(settings.outputFolder);
         selectFormatByName(ui->cbFormat, settings.outputFormat);
         // What was chosen may not be there any more.
-        if (!ui->rbWindow->isEnabled() && ui->rbWindow->isChecked())
-            ui->rbDesktop->setChecked(true);
+        for (const QRadioButton *area : { ui->rbWindow, ui->rbActiveWindow }) {
+            if (!area->isEnabled() && area->isChecked())
+                ui->rbDesktop->setChecked(true);
+        }
+        if (!ui->rbHotKey->isEnabled())
+            ui->rbDelay->setChecked(true);
         ui->cbScreen->setCurrentIndex(qMax(ui->cbScreen->currentIndex(), 0));
     } else {
         settings.window = ui->cbWindow->currentData().toULongLong();

@@ -3,6 +3,7 @@
 #include "platform/hotkeys.h"
 
 #include <QDebug>
+#include <QPointer>
 
 static quint32 modifiersOf(int combination)
 {
@@ -39,7 +40,11 @@ bool QxtGlobalShortcut::setShortcut(const QKeySequence &shortcut)
 {
     unregister();
     combination = shortcut.isEmpty() ? 0 : shortcut[0];
-    registered = platform::registerHotKey(idOf(combination), modifiersOf(combination), keyOf(combination));
+    registered = platform::registerHotKey(
+        idOf(combination), modifiersOf(combination), keyOf(combination), [alive = QPointer<QxtGlobalShortcut>(this)] {
+            if (alive)
+                emit alive->refused();
+        });
     if (!registered)
         qWarning() << "QxtGlobalShortcut failed to register:" << QKeySequence(combination).toString();
     return registered;

@@ -27,6 +27,8 @@ public slots:
 
 signals:
     void activated();
+    // On desktops that ask the user, who may want no such key. It is registered until then.
+    void refused();
 
 private:
     bool nativeEventFilter(const QByteArray &eventType, void *message, long *result) override;

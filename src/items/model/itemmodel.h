@@ -218,6 +218,8 @@ public:
     // Sorting
     void sort(int sortId, Qt::SortOrder order = Qt::AscendingOrder) override;
     void setSortNameMethod(int method);
+    // Only folders with an order made by dragging are in CustomOrder.
+    int sortMode() const;
     Qt::SortOrder sortOrder() const;
     using QAbstractItemModel::moveRows;
     void moveRows(const QModelIndexList &indexes, const QModelIndex &target);
@@ -316,6 +318,7 @@ private:
 
     QVariant labelColor(const ItemData &item, int role) const;
     QString tooltip(const ItemData &item, int row) const;
+    QString spokenText(int row) const; // name, stars and label
     QStringList pathsOfRows(const Rows &rows) const;
     void refreshRange(const Rows &rows);
     void refreshAllRows();
@@ -363,7 +366,8 @@ private:
     Items quickFiltered(const Items &items) const;
     void applyQuickFilter();
 
-    Items sorted(Items items) const;
+    Items sorted(Items items);
+    void setSortMode(int sortId);
     void sortList();
     void orderAllAsShown();
     void storeOrder() const;
@@ -390,6 +394,7 @@ private:
     platform::FileFacts archiveFacts; // when it was read
     bool unreadable = false;
     bool encrypted = false;
+    bool isOrderedByHand = false;
     QString keepPath; // stays listed whatever the loader finds
     std::unique_ptr<CatalogRequest> request;
     FileViewSettings *settings;

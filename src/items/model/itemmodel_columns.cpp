@@ -54,6 +54,8 @@ QVariant ItemModel::data(const QModelIndex &index, int role) const
         return item->fileName();
     case Qt::ToolTipRole:
         return tooltip(*item, index.row());
+    case Qt::AccessibleTextRole:
+        return column == NameColumn ? spokenText(index.row()) : QVariant();
     case Qt::TextAlignmentRole:
         return column == SizeColumn ? int(Qt::AlignRight | Qt::AlignVCenter) : QVariant();
     case Qt::BackgroundRole:
@@ -65,6 +67,17 @@ QVariant ItemModel::data(const QModelIndex &index, int role) const
     default:
         return {};
     }
+}
+
+QString ItemModel::spokenText(int row) const
+{
+    QStringList texts{ index(row, NameColumn).data().toString() };
+    for (int mark : { RatingColumn, ColorLabelColumn }) {
+        const QString value = index(row, mark).data().toString();
+        if (!value.isEmpty())
+            texts << headerData(mark, Qt::Horizontal).toString() + ' ' + value;
+    }
+    return texts.join(", ");
 }
 
 bool ItemModel::setData(const QModelIndex &index, const QVariant &value, int role)

@@ -155,7 +155,7 @@ void ItemModel::onThumbThreadFinished(bool completed)
 
 void ItemModel::refilterLoadedItems()
 {
-    const int id = settings->sort;
+    const int id = sortMode();
     const bool orderIsKnown = id == NameColumn || id == SizeColumn || id == ModifiedColumn || id == CustomOrder;
     if (borrowsItems || (orderIsKnown && (listFilter & ItemData::ShowOthers)))
         return;

@@ -15,9 +15,23 @@ Qt::SortOrder ItemModel::sortOrder() const
     return settings->sortOrder ? Qt::DescendingOrder : Qt::AscendingOrder;
 }
 
-ItemModel::Items ItemModel::sorted(Items items) const
+int ItemModel::sortMode() const
 {
-    const int id = settings->sort == PathColumn && currentMode == FolderMode ? int(NameColumn) : settings->sort;
+    return settings->sort == CustomOrder && !isOrderedByHand ? settings->sortOtherwise : settings->sort;
+}
+
+ItemModel::Items ItemModel::sorted(Items items)
+{
+    QStringList namesByHand;
+    if (path.isEmpty()) {
+        isOrderedByHand = true; // a list of files, in the order that it was given
+    } else if (settings->sort == CustomOrder && items.size() > 1) {
+        const bool isFolder = currentMode != ArchiveMode && !path.startsWith(':') && path.endsWith('/');
+        if (isFolder)
+            namesByHand = askDisk([folder = path] { return readSortFile(folder); }).value_or(QStringList());
+        isOrderedByHand = !namesByHand.isEmpty();
+    }
+    const int id = sortMode() == PathColumn && currentMode == FolderMode ? int(NameColumn) : sortMode();
     if (items.size() < 2 || id == NoSorting || id == Unsorted || (id == CustomOrder && path.isEmpty()))
         return items;
 
@@ -25,10 +39,7 @@ ItemModel::Items ItemModel::sorted(Items items) const
     timer.start();
     platform::trace("SORT the list...\n");
     if (id == CustomOrder) {
-        const bool isFolder = currentMode != ArchiveMode && !path.startsWith(':') && path.endsWith('/');
-        const auto read = [folder = path] { return readSortFile(folder); };
-        items
-            = sortItemsByList(items, isFolder ? askDisk(read).value_or(QStringList()) : QStringList(), path, *settings);
+        items = sortItemsByList(items, namesByHand, path, *settings);
     } else {
         const ItemColumn *column = itemColumn(id);
         items = sortItems(items, id, *settings, [&](const ItemData *item) {
@@ -45,11 +56,18 @@ void ItemModel::sortList()
     reorderVisible(sorted(visible));
 }
 
+void ItemModel::setSortMode(int sortId)
+{
+    if (sortId == CustomOrder && settings->sort != CustomOrder)
+        settings->sortOtherwise = settings->sort;
+    settings->sort = sortId;
+}
+
 void ItemModel::sort(int sortId, Qt::SortOrder order)
 {
     stopLoading();
     if (sortId != Unsorted) {
-        settings->sort = sortId;
+        setSortMode(sortId);
         settings->sortOrder = order;
     }
     sortList();
@@ -93,7 +111,8 @@ void ItemModel::moveRows(const QModelIndexList &indexes, const QModelIndex &targ
     if (currentMode == FileListMode)
         orderAllAsShown();
     storeOrder();
-    settings->sort = CustomOrder;
+    setSortMode(CustomOrder);
+    isOrderedByHand = true;
     emit sortHasChanged(CustomOrder, sortOrder());
     startLoading();
 }

@@ -64,7 +64,7 @@ static void sortByText(Items &items, int method, const CellText &textOf)
     if (method == ExactTexts) {
         sortByKey(items, textOf);
     } else if (method == NumericNames) {
-        sortByKey(items, [&](const ItemData *item) { return platform::nameSortKey(textOf(item)); });
+        sortByKey(items, [&](const ItemData *item) { return platform::NameSortKey(textOf(item)); });
     } else if (method == AlphabeticNames) {
         sortByKey(items, [&](const ItemData *item) { return textOf(item).toCaseFolded(); });
     } else {

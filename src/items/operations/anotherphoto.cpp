@@ -13,10 +13,33 @@ QDateTime dateTaken(const QString &path)
     return exifDate(readEmbeddedMetadata(path).blocks, ZOV_EXIF_DATE_TAKEN);
 }
 
+CameraMoment CameraMoment::of(const QString &path)
+{
+    constexpr int model = 0x0110, partOfSecond = 0x9291, serialNumber = 0xA431;
+    const EditedMetadata metadata = readEmbeddedMetadata(path);
+    const auto text
+        = [&](int directory, int tag) { return exifTagDisplayText(metadata.blocks, directory, tag).trimmed(); };
+    CameraMoment moment = { exifDate(metadata.blocks, ZOV_EXIF_DATE_TAKEN), text(ZOV_IFD_EXIF, partOfSecond),
+        text(ZOV_IFD_MAIN, model), text(ZOV_IFD_EXIF, serialNumber) };
+    while (moment.partOfSecond.endsWith('0')) // 0.50
+        moment.partOfSecond.chop(1);
+    return moment;
+}
+
+bool CameraMoment::isKnownToDiffer(const CameraMoment &other) const
+{
+    const auto differ = [](const QString &a, const QString &b) { return !a.isEmpty() && !b.isEmpty() && a != b; };
+    return differ(partOfSecond, other.partOfSecond) || differ(model, other.model)
+        || differ(serialNumber, other.serialNumber);
+}
+
 bool isAnotherPhoto(const QString &newcomer, const QString &replaced)
 {
-    const QDateTime taken = dateTaken(newcomer), formerlyTaken = taken.isValid() ? dateTaken(replaced) : taken;
-    return formerlyTaken.isValid() && !isClockChange(formerlyTaken.secsTo(taken));
+    const CameraMoment now = CameraMoment::of(newcomer);
+    if (!now.taken.isValid())
+        return false;
+    const CameraMoment before = CameraMoment::of(replaced);
+    return before.taken.isValid() && (!isClockChange(before.taken.secsTo(now.taken)) || now.isKnownToDiffer(before));
 }
 
 void discardSidecars(const QStringList &paths)

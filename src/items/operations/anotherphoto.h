@@ -8,7 +8,18 @@
 // By EXIF, as the camera's clock has shown it; invalid where the file has none.
 QDateTime dateTaken(const QString &path);
 
-// Both have a date taken, and no clock that was put right explains the difference.
+// What a camera notes of the moment in which it took a photo; empty where the file doesn't say it.
+struct CameraMoment {
+    static CameraMoment of(const QString &path);
+    // Both name a camera or a part of a second, and not the same. No clock that was put right changes these.
+    bool isKnownToDiffer(const CameraMoment &other) const;
+
+    QDateTime taken;
+    QString partOfSecond, model, serialNumber;
+};
+
+// Both have a date taken, and were taken at another moment, or by another camera: no clock that was put right explains
+// the difference.
 bool isAnotherPhoto(const QString &newcomer, const QString &replaced);
 
 // They may hold work, so they can be fetched back from the trash.

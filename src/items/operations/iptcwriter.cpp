@@ -76,8 +76,15 @@ bool composeIptcRecord(const IptcFields &fields, const TemplateData &file, int m
 
     zovIptcMergeSelected(result, &fileValues, flags);
     for (int dataset : iptcListDatasets) {
-        if (flags & IptcWriteOptions::KeepWhereNewIsEmpty && iptcValues(result, dataset).isEmpty())
-            setIptcValues(result, dataset, iptcValues(&fileValues, dataset));
+        const QByteArrayList added = iptcValues(result, dataset);
+        QByteArrayList values = iptcValues(&fileValues, dataset);
+        if (flags & IptcWriteOptions::AppendToLists) {
+            std::copy_if(added.begin(), added.end(), std::back_inserter(values),
+                [stored = values](const QByteArray &value) { return !stored.contains(value); });
+            setIptcValues(result, dataset, values);
+        } else if (flags & IptcWriteOptions::KeepWhereNewIsEmpty && added.isEmpty()) {
+            setIptcValues(result, dataset, values);
+        }
     }
     if (fromXmp && mode == XmpAndIptc)
         keepIptcOnlyDatasets(blocks, result);

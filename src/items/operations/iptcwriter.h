@@ -11,7 +11,14 @@ class IptcFields;
 struct TemplateData;
 
 struct IptcWriteOptions {
-    enum MergeFlag { AddToLists = 1, KeepWhereNewIsEmpty = 2, OnlyWhereFileIsEmpty = 4, OnlyNewValues = 8 };
+    // AddToLists puts the new items before those of the file, AppendToLists behind them.
+    enum MergeFlag {
+        AddToLists = 1,
+        KeepWhereNewIsEmpty = 2,
+        OnlyWhereFileIsEmpty = 4,
+        OnlyNewValues = 8,
+        AppendToLists = 16
+    };
 
     int mode = IptcAndXmp;
     int keepDate = 1;

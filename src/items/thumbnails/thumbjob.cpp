@@ -1,6 +1,7 @@
 #include "items/thumbnails/thumbjob.h"
 
 #include "catalog/cdb.h"
+#include "catalog/sqlconnection.h"
 #include "core/knownformats.h"
 #include "core/pathparts.h"
 #include "disk/archive/archivefeed.h"
@@ -11,6 +12,7 @@
 #include "items/model/itemdata.h"
 #include "items/operations/catalogmarks.h"
 #include "metadata/writing/photometadata.h"
+#include "metadata/xmp/xmpmetadata.h"
 #include "platform/filenote.h"
 #include "platform/trace.h"
 #include "widgets/diskanswer.h"
@@ -176,6 +178,23 @@ void ThumbJob::takeInformation()
         noteFileRead();
 }
 
+static int declinedMarks(const ZOV_METADATA_BLOCK *blocks)
+{
+    const XmpMetadata xmp(blocks);
+    const bool hasLabel = !xmp.value("xmp.Label").isEmpty() || !xmp.value("dt.colorlabels").isEmpty();
+    return (!xmp.value("xmp.Rating").isEmpty() && xmp.rating() == 0 ? 0xFF : 0)
+        | (xmp.value("digiKam.ColorLabel") == "0" && !hasLabel ? 0xFF00 : 0);
+}
+
+// A backup that was fetched, or a photo whose sidecar has gone, knows nothing of later marks.
+bool ThumbJob::knowsLastMarks() const
+{
+    const bool lostSidecar = row.hadSidecar && !(result->info.info.flags & ZOV_INFO_SIDECAR_MERGED);
+    const bool isOlder = (!row.modifiedDate.isEmpty() && catalogDateText(modified) < row.modifiedDate)
+        || (sidecarDates != SidecarDates::Unknown && sidecarDates < row.sidecarDates);
+    return !lostSidecar && !isOlder;
+}
+
 void ThumbJob::noteFileRead()
 {
     const MetadataUpdateOptions &options = settings->metadataOptions;
@@ -184,6 +203,8 @@ void ThumbJob::noteFileRead()
     const auto both = [](bool rating, bool label) { return (rating ? 0xFF : 0) | (label ? 0xFF00 : 0); };
     marksInFile.emplace();
     marksInFile->marks = ItemData::ratingLabelFromXmp(result->info, result->metadataKinds & ThumbLoadResult::Xmp);
+    if (knowsLastMarks())
+        marksInFile->declined = declinedMarks(result->info.info.metadata);
     marksInFile->imported = isPhoto ? both(options.xmpRatingImport, options.xmpLabelImport) : 0;
     if (result->readOnRequest)
         marksInFile->occasion = ownMarksMayGo ? FileMarks::ReadOverOwn : FileMarks::ReadOnRequest;

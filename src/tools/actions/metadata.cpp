@@ -190,7 +190,7 @@ public:
         const bool replacesAll = params.flag("replace");
         int flags = replacesAll ? IptcWriteOptions::OnlyNewValues : IptcWriteOptions::KeepWhereNewIsEmpty;
         if (params.flag("keepKeywords"))
-            flags |= IptcWriteOptions::AddToLists;
+            flags |= IptcWriteOptions::AppendToLists;
         IptcRecord record;
         composeIptcRecord(fields, context, mode, flags, &record, *blocks);
         // Else the texts that only one of the two has would stay there.

@@ -1,5 +1,6 @@
 #include "tools/slideshow/slideshowlaunch.h"
 
+#include "core/knownformats.h"
 #include "disk/folderwalk.h"
 #include "tools/slideshow/slideshow.h"
 #include "widgets/diskanswer.h"
@@ -11,12 +12,11 @@
 
 static bool isShown(const QString &name)
 {
-    static const QSet<QString> extensions = { "jpg", "jpe", "jpeg", "psd", "gif", "png", "bmp", "tif", "tiff", "ppm",
-        "pgm", "pbm", "pnm", "pcx", "iff", "lbm", "tga", "crw", "nef", "cr2", "dng", "dpx", "webp", "psp", "pspimage",
-        "heic", "heif", "avif", "jxl", "jp2", "cr3", "arw", "orf", "raf", "rw2", "pef", // phones and newer cameras
-        "svg", "svgz" };
+    static const QSet<QString> extensions
+        = { "jpg", "jpe", "jpeg", "psd", "gif", "png", "bmp", "tif", "tiff", "ppm", "pgm", "pbm", "pnm", "pcx", "iff",
+              "lbm", "tga", "dpx", "webp", "psp", "pspimage", "heic", "heif", "avif", "jxl", "jp2", "svg", "svgz" };
     const int dot = name.lastIndexOf('.');
-    return dot >= 0 && extensions.contains(name.mid(dot + 1).toLower());
+    return isCameraRawFile(name) || (dot >= 0 && extensions.contains(name.mid(dot + 1).toLower()));
 }
 
 static QStringList collectImages(const QString &folder, const std::atomic<bool> &stop)

@@ -18,6 +18,7 @@
 #include "platform/paths.h"
 
 #include <QProgressBar>
+#include <QSet>
 
 QString expandDatePattern(const QString &text, const QDateTime &date)
 {
@@ -243,13 +244,37 @@ static QByteArray endOf(const QString &path, qint64 length)
     return file.open(QIODevice::ReadOnly) && file.seek(file.size() - length) ? file.read(length) : QByteArray();
 }
 
-// What isn't known to have been imported before gets a name of its own. Photos of one burst share their date, and an
-// earlier import may have written keywords into the copy. Neither changes how a JPEG file ends.
+// Black frames are all alike.
+static bool haveSamePicture(const QString &path, const QString &other)
+{
+    const QSize size(320, 240);
+    const auto pictureOf = [&](const QString &file) {
+        return ZOV::thumbnailImage(file, size.width(), size.height(), ThumbLoadParams(), nullptr)
+            .convertToFormat(QImage::Format_RGB32);
+    };
+    const QImage picture = pictureOf(path);
+    QSet<QRgb> colors;
+    for (int y = 0; y < picture.height(); ++y) {
+        for (int x = 0; x < picture.width() && colors.size() < 64; ++x)
+            colors.insert(picture.pixel(x, y));
+    }
+    return colors.size() == 64 && picture == pictureOf(other);
+}
+
+static bool isJpeg(const QString &path)
+{
+    return hasExtensionOf(path, knownFormatIndex(KnownFormat::Jpeg));
+}
+
+// What isn't known to have been imported before gets a name of its own. An earlier import may have written keywords
+// into the copy, and the user may have put its date right. Neither changes how a JPEG file ends.
 static bool isPhotoItself(const QString &path, const QString &present)
 {
-    if (!hasExtensionOf(path, knownFormatIndex(KnownFormat::Jpeg))) {
-        const QDateTime taken = dateTaken(path);
-        return (taken.isValid() && taken == dateTaken(present)) || sameContent(path, present, false);
+    if (!isJpeg(path)) {
+        const CameraMoment moment = CameraMoment::of(path), before = CameraMoment::of(present);
+        if (!moment.taken.isValid() || !before.taken.isValid())
+            return sameContent(path, present, false);
+        return !moment.isKnownToDiffer(before) && (moment.taken == before.taken || haveSamePicture(path, present));
     }
     const qint64 length = qMin<qint64>(64 << 10, qMin(QFileInfo(path).size(), QFileInfo(present).size()) / 4);
     return length > 0 && endOf(path, length) == endOf(present, length);
@@ -268,8 +293,12 @@ bool DlgImportThread::mayTake(const Shot &shot, const QString &folder, const Pla
         takenNames.insert(place.folder, takenBaseNames(place.folder));
     if (!takenNames[place.folder].contains(place.baseName.toLower()))
         return true;
-    const auto met = std::find_if(
-        shot.names.begin(), shot.names.end(), [&](const QString &name) { return isNameTaken(targetOf(name)); });
+    const auto meets = [&](const QString &name) { return isNameTaken(targetOf(name)); };
+    // Of a raw file and its JPEG, that one knows best.
+    auto met = std::find_if(
+        shot.names.begin(), shot.names.end(), [&](const QString &name) { return isJpeg(name) && meets(name); });
+    if (met == shot.names.end())
+        met = std::find_if(shot.names.begin(), shot.names.end(), meets);
     return met != shot.names.end()
         && (platform::samePath(folder + *met, targetOf(*met)) || isPhotoItself(folder + *met, targetOf(*met)));
 }

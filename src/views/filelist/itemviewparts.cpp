@@ -98,6 +98,11 @@ bool keepsOwnOrder(const ItemModel *model)
         && (model->showsFolder() || (model->mode() == ItemModel::FileListMode && !model->pathname().startsWith(':')));
 }
 
+bool wantsCopiesBeside(const QDropEvent *event, const ItemModel *model)
+{
+    return (event->keyboardModifiers() & Qt::ControlModifier) && model->showsFolder();
+}
+
 void dropFiles(QWidget *view, ItemModel *model, const ItemSelection &files, const QString &folder, bool move)
 {
     if (!takesDroppedFiles(model))

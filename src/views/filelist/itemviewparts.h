@@ -34,6 +34,8 @@ QString dropFolderOf(const QModelIndex &index);
 bool takesDroppedFiles(const ItemModel *model);
 // Whether there is a place for an order that the user makes by dragging.
 bool keepsOwnOrder(const ItemModel *model);
+// For files of this list that end on no row: a slip, unless Ctrl is held.
+bool wantsCopiesBeside(const QDropEvent *event, const ItemModel *model);
 // Copies or moves into the folder, else into the model's own. A list or an album takes the files up.
 void dropFiles(QWidget *view, ItemModel *model, const ItemSelection &files, const QString &folder, bool move);
 // All of them lie on the volume of the folder.

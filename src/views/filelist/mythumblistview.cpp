@@ -4,8 +4,10 @@
 #include "items/model/itemmodel.h"
 #include "items/model/itemselectionmodel.h"
 #include "items/model/thumbnailmemory.h"
+#include "views/filelist/accessiblefilelist.h"
 #include "views/filelist/mythumbitemdelegate.h"
 
+#include <QAccessible>
 #include <QHeaderView>
 #include <QScrollBar>
 
@@ -16,6 +18,7 @@ MyThumbListView::MyThumbListView(QWidget *parent)
     , appearance(&MyThumbSettings::instance()->appearance)
 {
     setObjectName("MyThumbListView");
+    QAccessible::installFactory(createAccessibleFileList);
     setMouseTracking(true);
     setDropIndicatorShown(false);
     for (QScrollBar *bar : { verticalScrollBar(), horizontalScrollBar() }) {

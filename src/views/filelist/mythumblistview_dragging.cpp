@@ -65,7 +65,7 @@ MyThumbListView::DropKind MyThumbListView::dropKindAt(const QDragMoveEvent *even
     }
     if (own && index.isValid())
         return orderBarAt(event, index).isEmpty() ? RefusedDrop : MoveDrop;
-    if (!takesDroppedFiles(itemModel()))
+    if (own ? !wantsCopiesBeside(event, itemModel()) : !takesDroppedFiles(itemModel()))
         return RefusedDrop;
     return dragFromSameVolume && plain ? MoveDrop : ProposedDrop;
 }
@@ -94,7 +94,7 @@ void MyThumbListView::carryOutDrop(const QDropEvent *event, const ItemSelection 
             return;
         const bool after = event->pos().x() > visualRect(index).x() + visualRect(index).width() / 2;
         itemModel()->moveRows(selectedIndexes(), model()->index(index.row() + after, 0));
-    } else if (!own || itemModel()->showsFolder()) {
+    } else if (!own || !folder.isEmpty() || wantsCopiesBeside(event, itemModel())) {
         dropFiles(this, itemModel(), files, folder, move && !(own && folder.isEmpty()));
     }
 }

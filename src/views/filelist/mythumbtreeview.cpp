@@ -207,13 +207,18 @@ void MyThumbTreeView::dragMoveEvent(QDragMoveEvent *event)
     forcedMove = own && onFolder && event->keyboardModifiers() == Qt::NoModifier;
     const ItemModel *files = itemModel();
     const bool moves = own && target.isValid() && !selectionModel()->isSelected(target);
-    if (!files || (own ? !moves || !(onFolder || keepsOwnOrder(files)) : !takesDroppedFiles(files))) {
+    const bool takes = !files ? false
+        : !own                ? takesDroppedFiles(files)
+        : !target.isValid()   ? wantsCopiesBeside(event, files)
+                              : moves && (onFolder || keepsOwnOrder(files));
+    if (!takes) {
         event->ignore();
         return;
     }
     if (forcedMove)
         platform::trace("Move action\n");
-    event->setDropAction(forcedMove || (own && !onFolder) ? Qt::MoveAction : event->proposedAction());
+    event->setDropAction(
+        forcedMove || (own && target.isValid() && !onFolder) ? Qt::MoveAction : event->proposedAction());
     event->accept();
 }
 
@@ -221,9 +226,10 @@ void MyThumbTreeView::carryOutDrop(const QDropEvent *event, const ItemSelection 
 {
     const QModelIndex target = indexAt(event->pos()).siblingAtColumn(0);
     const QString folder = dropFolderOf(target);
-    if (event->source() != this || !target.isValid()) {
+    const bool own = event->source() == this;
+    if (!own || (!target.isValid() && wantsCopiesBeside(event, itemModel()))) {
         dropFiles(this, itemModel(), files, QString(), false);
-    } else if (selectionModel()->isSelected(target)) {
+    } else if (!target.isValid() || selectionModel()->isSelected(target)) {
         return;
     } else if (!folder.isEmpty()) {
         dropFiles(this, itemModel(), files, folder, forcedMove || event->dropAction() == Qt::MoveAction);

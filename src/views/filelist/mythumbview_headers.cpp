@@ -53,7 +53,7 @@ void MyThumbView::setHeaderVisible(bool visible)
 
 int MyThumbView::currentSort() const
 {
-    return MyThumbSettings::instance()->view.sort;
+    return files->sortMode();
 }
 
 int MyThumbView::currentSortOrder() const

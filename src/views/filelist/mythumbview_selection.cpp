@@ -6,6 +6,7 @@
 #include "disk/sidefiles/sidefile.h"
 #include "items/model/itemmodel.h"
 #include "items/model/itemselectionmodel.h"
+#include "views/filelist/itemheaders.h"
 #include "views/filelist/mythumblistview.h"
 #include "widgets/opendialogs.h"
 
@@ -189,6 +190,7 @@ void MyThumbView::onSorted()
 void MyThumbView::onModelResetted()
 {
     emit selectionChanged(0);
+    headers->showSortIndicator(currentSort(), files->sortOrder()); // a folder may have an order of its own
     currentView()->scrollToTop();
 }
 

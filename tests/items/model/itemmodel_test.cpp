@@ -131,6 +131,15 @@ private slots:
         QVERIFY(model->batchRename({ { model->findRow("a.jpg"), "c.jpg" }, { model->findRow("c.jpg"), "a.jpg" } }));
         model->sort(ItemModel::CustomOrder);
         QCOMPARE(rows(*model), "x e.jpg z.png c.jpg a.jpg");
+
+        // A folder without an order of its own keeps the one that was chosen before.
+        model->sort(ItemModel::NameColumn, Qt::DescendingOrder);
+        model->sort(ItemModel::CustomOrder, Qt::DescendingOrder);
+        QVERIFY(QFile::remove(folder + ".LumoraSort"));
+        model = opened();
+        QCOMPARE(model->sortMode(), int(ItemModel::NameColumn));
+        QCOMPARE(rows(*model), "x z.png e.jpg c.jpg a.jpg");
+        model->sort(ItemModel::NameColumn);
     }
 
     void whatWasGivenToAReplacedPhotoGoesWithIt()

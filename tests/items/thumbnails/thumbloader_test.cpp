@@ -8,6 +8,7 @@
 #include "items/operations/fileoperation.h"
 #include "items/thumbnails/thumbloader.h"
 #include "items/thumbnails/thumbnailmaker.h"
+#include "metadata/exiftool/exiftool.h"
 #include "metadata/writing/xmpfields.h"
 #include "tests/image/testimages.h"
 
@@ -177,6 +178,36 @@ private slots:
             QVERIFY(!result->thumbnail.isNull());
             QCOMPARE(result->rating, 4);
             QCOMPARE(CDB::instance()->getRating(result->imageId), 4);
+        }
+    }
+
+    void starsThatAnotherProgramRemovesGo()
+    {
+        const struct {
+            int inFile, givenHere, inFileNow, days, rating; // days by which the file is younger then
+        } cases[] = {
+            { 4, -1, 0, 1, 0 }, { 4, -1, -1, 1, 0 }, // rejected
+            { 4, 5, 0, 1, 5 }, { 0, 3, 0, 1, 3 },    // as cameras write it
+            { 4, -1, 0, -1, 4 },                     // a backup
+        };
+        for (const auto &c : cases) {
+            const QString photo = folder.filePath("starred.jpg");
+            const auto write = [&](int rating, int days) {
+                QVERIFY(writeJpeg(photo, quadrants(64, 48)));
+                ExifTool::instance()->writeTags(photo, { "-XMP-xmp:Rating=" + QString::number(rating) }, false, false);
+                QFile file(photo);
+                QVERIFY(file.open(QIODevice::ReadWrite));
+                QVERIFY(file.setFileTime(
+                    QDateTime(QDate(2024, 5, 1), QTime(10, 0)).addDays(days), QFileDevice::FileModificationTime));
+            };
+            CDB::instance()->deleteImage(photo);
+            write(c.inFile, 0);
+            const int id = loadOne(photo)->imageId;
+            if (c.givenHere >= 0)
+                QVERIFY(CDB::instance()->setRatingById(id, c.givenHere));
+            write(c.inFileNow, c.days);
+            QCOMPARE(loadOne(photo)->rating, c.rating);
+            QCOMPARE(loadOne(photo)->rating, c.rating);
         }
     }
 

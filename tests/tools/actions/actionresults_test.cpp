@@ -529,7 +529,7 @@ void ActionResultsTest::iptcFields_data()
     row("id_105=Trip", 120, "Paris ((x)) {Filename} \\ #");
     row("id_105=from_{Filename}", 105, "from_cat");
     row("id_105={IPTC:Caption}", 105, "Paris ((x)) {Filename} \\ #");
-    row("id_25=boat;;bridge", IptcKeywords, "boat;bridge;city;river");
+    row("id_25=boat;;bridge;city", IptcKeywords, "city;river;boat;bridge");
     row("id_25=boat keepKeywords=false", IptcKeywords, "boat");
     row("id_25=boat replace=true keepKeywords=false", 105, "");
     row("id_25=boat replace=true", IptcKeywords, "boat");

@@ -211,8 +211,8 @@ private slots:
         info.setPlainImage(40, 30, settings.format, ZOV_HOLDS_NO_MORE | ZOV_HOLDS_DOCUMENT);
         setInputs({ "a.ai" });
         QCOMPARE(results(), QStringList("a.pdf"));
-        QVERIFY(make({ "a.pdf" })); // may have nothing to do with it
-        QCOMPARE(results(), QStringList("a_1.pdf"));
+        QVERIFY(make({ "a.pdf" }));
+        QCOMPARE(results(), QStringList("!a.pdf"));
     }
 
     // On a memory card they are one file, so the result must not lie beside the other one.
@@ -222,15 +222,17 @@ private slots:
             int overwrite, answer;
             QStringList results, questions;
         } cases[] = {
-            { ConvertSettings::Replace, 0, { "o/a_2.jpg", "!o/b.jpg", "o/c_1.jpg" }, {} },
-            { ConvertSettings::Skip, 0, { "skipped", "skipped", "skipped" }, {} },
-            { ConvertSettings::Ask, OutputNaming::Yes, { "!o/A.JPG", "!o/b.jpg", "!o/C.JPG" },
-                { "o/A.JPG", "o/b.jpg", "o/C.JPG" } },
-            { ConvertSettings::Ask, OutputNaming::YesToAll, { "!o/A.JPG", "!o/b.jpg", "o/c_1.jpg" }, { "o/A.JPG" } },
+            { ConvertSettings::Replace, 0, { "o/a_png.jpg", "!o/b.jpg", "!o/c_png.jpg" }, {} },
+            { ConvertSettings::Skip, 0, { "o/a_png.jpg", "skipped", "skipped" }, {} },
+            { ConvertSettings::Rename, 0, { "o/a_png.jpg", "o/b_1.jpg", "o/c_png_1.jpg" }, {} },
+            { ConvertSettings::Ask, OutputNaming::Yes, { "o/a_png.jpg", "!o/b.jpg", "!o/c_png.jpg" },
+                { "o/b.jpg", "o/c_png.jpg" } },
+            { ConvertSettings::Ask, OutputNaming::YesToAll, { "o/a_png.jpg", "!o/b.jpg", "!o/c_png.jpg" },
+                { "o/b.jpg" } },
         };
         settings.folder = at("o");
         setInputs({ "a.png", "b.png", "c.png" });
-        QVERIFY(make({ "o/A.JPG", "o/A_1.JPG", "o/B.JPG", "o/b.jpg", "o/C.JPG" }));
+        QVERIFY(make({ "o/A.JPG", "o/B.JPG", "o/b.jpg", "o/C.JPG", "o/c_png.jpg" }));
         for (const auto &c : cases) {
             settings.overwrite = c.overwrite;
             reply = c.answer;

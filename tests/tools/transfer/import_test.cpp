@@ -2,6 +2,7 @@
 #include "catalog/cdb.h"
 #include "core/appsettings.h"
 #include "disk/sidefiles/descriptionfile.h"
+#include "image/bitmap.h"
 #include "platform/paths.h"
 #include "tests/items/model/modeltesting.h"
 #include "tests/metadata/xmp/packets.h"
@@ -257,6 +258,39 @@ private slots:
         model.startLoading();
         QTRY_VERIFY(model.itemAt(model.findRow("a.jpg"))->isLoaded(false));
         QCOMPARE(catalog->getTagTree(false).size(), tags);
+    }
+
+    void knowsWhatWasImportedBefore()
+    {
+        const struct {
+            QStringList changes; // by ExifTool, to what lies in the library
+            bool isItself;
+        } cases[] = {
+            { {}, true },
+            { { "-IPTC:Keywords=sea" }, true },
+            { { "-AllDates+=0:0:0 0:3:20" }, true }, // the camera's clock was wrong
+            { { "-Model=Other phone" }, false },
+            { { "-SubSecTimeOriginal=71" }, false }, // one of a burst
+            { { "-SubSecTimeOriginal=", "-SerialNumber=" }, true },
+        };
+        QVERIFY(QDir().mkpath(card()));
+        QImage photo(64, 48, QImage::Format_RGB32);
+        for (int y = 0; y < 48; ++y) {
+            for (int x = 0; x < 64; ++x)
+                photo.setPixelColor(x, y, QColor(4 * x, 5 * y, (x * y) % 256));
+        }
+        QCOMPARE(Bitmap::fromImage(photo).save(card() + "a.tif", knownFormatIndex(KnownFormat::Tiff)), int(ZOV_OK));
+        ExifTool::instance()->writeTags(card() + "a.tif",
+            { "-AllDates=2024:05:01 10:00:00", "-SubSecTimeOriginal=70", "-Model=Phone", "-SerialNumber=12" }, false,
+            false);
+        for (const auto &c : cases) {
+            QVERIFY(QDir().mkpath(library()));
+            QFile::remove(library() + "a.tif");
+            QVERIFY(QFile::copy(card() + "a.tif", library() + "a.tif"));
+            if (!c.changes.isEmpty())
+                ExifTool::instance()->writeTags(library() + "a.tif", c.changes, false, false);
+            QCOMPARE(plan(rules()), QStringList(c.isItself ? "a.tif>a.tif" : "a.tif>a-1.tif"));
+        }
     }
 
     void noPhotoGetsThePlaceOfAnother()

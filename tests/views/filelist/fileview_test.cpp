@@ -12,6 +12,7 @@
 #include "views/filelist/thumbpainting.h"
 #include "views/filelist/thumbstrip.h"
 
+#include <QAccessible>
 #include <QHeaderView>
 #include <QMessageBox>
 #include <QMimeData>
@@ -74,6 +75,32 @@ private slots:
     void initTestCase() { qRegisterMetaType<Qt::SortOrder>(); }
     void init() { reset(); }
     void cleanup() { files.reset(); }
+
+    void isReadOutFileByFile()
+    {
+        show("a.jpg b.jpg c.jpg");
+        files->model()->setRatingAt(2, 3);
+        files->model()->setColorLabelAt(2, 1);
+        const QAccessibleInterface *list = QAccessible::queryAccessibleInterface(files->listView());
+        const auto names = [list] {
+            QStringList texts;
+            for (int i = 0; i < list->childCount(); ++i)
+                texts << list->child(i)->text(QAccessible::Name);
+            return texts;
+        };
+        const QString marked = "b.jpg, Rating 3, Color label " + MyThumbSettings::instance()->labelName(1);
+        QCOMPARE(names(), QStringList({ "..", "a.jpg", marked, "c.jpg" }));
+
+        // A reader remembers the name of each thing.
+        QAccessibleInterface *first = list->child(1);
+        files->setSort(ItemModel::NameColumn, MyThumbView::Descending);
+        QCOMPARE(names(), QStringList({ "..", "c.jpg", marked, "a.jpg" }));
+        QCOMPARE(list->child(3), first);
+        QCOMPARE(list->indexOfChild(first), 3);
+        QVERIFY(QFile::remove(folder + "a.jpg"));
+        QTRY_VERIFY(!first->isValid());
+        QCOMPARE(names(), QStringList({ "..", "c.jpg", marked }));
+    }
 
     void navigates()
     {

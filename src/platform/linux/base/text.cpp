@@ -1,6 +1,9 @@
 #include "platform/text.h"
 
+#include <QLocale>
 #include <QTextCodec>
+
+#include <memory>
 
 static bool isDigit(QChar character)
 {
@@ -25,7 +28,7 @@ QByteArray platform::textToLocal(const QString &text)
 
 // Each character or run of digits begins with its rank; a run goes on with its length, so longer
 // numbers are greater. The counts of leading zeros follow at the end, where they only break ties.
-QString platform::nameSortKey(const QString &name)
+static QString keyInAnyLanguage(const QString &name)
 {
     enum Rank : ushort { endOfName, punctuation, number, letter };
     QString key, zeros;
@@ -53,7 +56,54 @@ QString platform::nameSortKey(const QString &name)
     return key;
 }
 
+// Null where the system names no language.
+static const QCollator *orderOfLanguage()
+{
+    static thread_local QLocale locale;
+    static thread_local std::unique_ptr<QCollator> collator;
+    if (!collator || locale != QLocale()) {
+        locale = QLocale();
+        collator = std::make_unique<QCollator>();
+        collator->setNumericMode(true);
+        collator->setCaseSensitivity(Qt::CaseInsensitive);
+    }
+    return collator->locale().language() == QLocale::C ? nullptr : collator.get();
+}
+
+// "DSC_1.jpg" stands before "DSC_1_edit.jpg", though "_" comes before "."
+static std::pair<QString, QString> stemAndEnding(const QString &name)
+{
+    const int dot = name.lastIndexOf('.');
+    return dot > name.lastIndexOf('/') + 1 ? std::pair(name.left(dot), name.mid(dot)) : std::pair(name, QString());
+}
+
 int platform::compareNames(const QString &a, const QString &b)
 {
-    return nameSortKey(a).compare(nameSortKey(b));
+    if (const QCollator *language = orderOfLanguage()) {
+        const auto [stemOfA, endingOfA] = stemAndEnding(a);
+        const auto [stemOfB, endingOfB] = stemAndEnding(b);
+        const int stems = language->compare(stemOfA, stemOfB),
+                  order = stems ? stems : language->compare(endingOfA, endingOfB);
+        if (order)
+            return order;
+    }
+    return keyInAnyLanguage(a).compare(keyInAnyLanguage(b));
+}
+
+platform::NameSortKey::NameSortKey(const QString &name)
+    : inAnyLanguage(keyInAnyLanguage(name))
+{
+    if (const QCollator *language = orderOfLanguage()) {
+        const auto [stem, ending] = stemAndEnding(name);
+        inLanguage = { language->sortKey(stem), language->sortKey(ending) };
+    }
+}
+
+bool platform::NameSortKey::operator<(const NameSortKey &other) const
+{
+    for (size_t i = 0; i < std::min(inLanguage.size(), other.inLanguage.size()); ++i) {
+        if (const int order = inLanguage[i].compare(other.inLanguage[i]))
+            return order < 0;
+    }
+    return inAnyLanguage < other.inAnyLanguage;
 }

@@ -1,5 +1,9 @@
 #include "platform/hotkeys.h"
 
+#include "platform/linux/desktop/portal.h"
+#include "platform/linux/desktop/portalkeys.h"
+
+#include <QKeySequence>
 #include <QMap>
 #include <QVector>
 #include <QX11Info>
@@ -20,6 +24,7 @@ struct Key {
 struct HotKey {
     quint32 modifiers, virtualKey;
     QVector<xcb_keycode_t> codes;
+    std::shared_ptr<platform::PortalKey> portalKey; // instead of them, where the desktop hands out the keys
 };
 
 } // namespace
@@ -136,13 +141,38 @@ quint32 platform::virtualKeyOf(int qtKey)
     return 0;
 }
 
-bool platform::registerHotKey(int id, quint32 modifiers, quint32 virtualKey)
+// As the portal writes it: "CTRL+SHIFT+Page_Up"
+static QString portalName(quint32 modifiers, quint32 virtualKey)
+{
+    using namespace platform;
+    static const QMap<QString, QString> otherNames = { { "Ins", "Insert" }, { "Del", "Delete" }, { "PgUp", "Page_Up" },
+        { "PgDown", "Page_Down" }, { "Esc", "Escape" } };
+    const QVector<Key> keys = allKeys();
+    const auto key = std::find_if(
+        keys.begin(), keys.end(), [virtualKey](const Key &known) { return known.virtualKey == virtualKey; });
+    const QString name = key == keys.end() ? QString() : QKeySequence(key->qtKey).toString();
+    return QString(modifiers & hotKeyControl ? "CTRL+" : "") + (modifiers & hotKeyAlt ? "ALT+" : "")
+        + (modifiers & hotKeyShift ? "SHIFT+" : "") + (modifiers & hotKeyMeta ? "LOGO+" : "")
+        + otherNames.value(name, name);
+}
+
+bool platform::takesHotKeys()
+{
+    return QX11Info::isPlatformX11() || portalVersion("org.freedesktop.portal.GlobalShortcuts") > 0;
+}
+
+bool platform::registerHotKey(int id, quint32 modifiers, quint32 virtualKey, const std::function<void()> &refused)
 {
     const auto isSame
         = [=](const HotKey &held) { return held.modifiers == modifiers && held.virtualKey == virtualKey; };
-    if (!QX11Info::isPlatformX11() || hotKeys.contains(id) || std::any_of(hotKeys.cbegin(), hotKeys.cend(), isSame))
+    if (!virtualKey || hotKeys.contains(id) || std::any_of(hotKeys.cbegin(), hotKeys.cend(), isSame) || !takesHotKeys())
         return false;
-    const HotKey key = { modifiers, virtualKey, codesOf(virtualKey) };
+    if (!QX11Info::isPlatformX11()) {
+        const auto key = std::make_shared<PortalKey>(portalName(modifiers, virtualKey), refused);
+        hotKeys.insert(id, { modifiers, virtualKey, {}, key });
+        return true;
+    }
+    const HotKey key = { modifiers, virtualKey, codesOf(virtualKey), nullptr };
     if (key.codes.isEmpty())
         return false;
     if (!grab(key)) {
@@ -157,12 +187,22 @@ bool platform::unregisterHotKey(int id)
 {
     if (!hotKeys.contains(id))
         return false;
-    release(hotKeys.take(id));
+    if (const HotKey key = hotKeys.take(id); !key.portalKey)
+        release(key);
     return true;
 }
 
 bool platform::hotKeyFromEvent(const QByteArray &eventType, void *message, quint32 *virtualKey, quint32 *modifiers)
 {
+    if (eventType == portalKeyEvent) {
+        const auto isPressed = [message](const HotKey &key) { return key.portalKey.get() == message; };
+        const auto pressed = std::find_if(hotKeys.cbegin(), hotKeys.cend(), isPressed);
+        if (pressed == hotKeys.cend())
+            return false;
+        *virtualKey = pressed->virtualKey;
+        *modifiers = pressed->modifiers;
+        return true;
+    }
     const auto *press = static_cast<const xcb_key_press_event_t *>(message);
     if (eventType != "xcb_generic_event_t" || (press->response_type & 0x7F) != XCB_KEY_PRESS)
         return false;

@@ -1,9 +1,13 @@
 #include "platform/screen.h"
 
+#include "platform/linux/desktop/portal.h"
 #include "platform/linux/desktop/x11.h"
 
+#include <QDateTime>
+#include <QFileInfo>
 #include <QMargins>
 #include <QScreen>
+#include <QUrl>
 #include <QX11Info>
 
 #include <algorithm>
@@ -162,6 +166,41 @@ QImage platform::grabRect(const QRect &area)
         return QImage();
     // This also copies them and sets the unused byte.
     return pixels.convertToFormat(QImage::Format_ARGB32).convertToFormat(QImage::Format_RGB32);
+}
+
+bool platform::seesWindows()
+{
+    return QX11Info::isPlatformX11();
+}
+
+// It was made for us alone, and lies among the user's pictures on some desktops.
+static QImage takePicture(const QString &path, const QDateTime &asked)
+{
+    const QImage picture(path);
+    if (const QFileInfo file(path); !picture.isNull() && file.lastModified() >= asked)
+        QFile::remove(path);
+    return picture.convertToFormat(QImage::Format_RGB32);
+}
+
+void platform::grabDesktop(QObject *receiver, const std::function<void(const QImage &desktop)> &take)
+{
+    if (seesWindows())
+        return take(grabRect(desktopArea()));
+    const QDateTime asked = QDateTime::currentDateTime().addSecs(-1);
+    new PortalRequest(receiver, "org.freedesktop.portal.Screenshot", "Screenshot",
+        { QString(), QVariantMap{ { "interactive", false } } }, [=](const QVariantMap *results) {
+            take(results ? takePicture(QUrl(results->value("uri").toString()).toLocalFile(), asked) : QImage());
+        });
+}
+
+QRect platform::placeOfScreen(const QScreen *screen, const QSize &desktop)
+{
+    if (seesWindows())
+        return screenArea(screen);
+    // It has one scale for all screens.
+    const QRect all = screen->virtualGeometry(), part = screen->geometry().translated(-all.topLeft());
+    const qreal x = qreal(desktop.width()) / all.width(), y = qreal(desktop.height()) / all.height();
+    return QRectF(part.x() * x, part.y() * y, part.width() * x, part.height() * y).toRect();
 }
 
 QImage platform::cursorImage(QPoint *topLeft)

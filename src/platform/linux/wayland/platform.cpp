@@ -57,6 +57,12 @@ public:
         new ActiveWindowKeeper(display());
     }
 
+    bool hasCapability(Capability capability) const override
+    {
+        return capability == WindowActivation ? bool(desktop.activation)
+                                              : QWaylandIntegration::hasCapability(capability);
+    }
+
     QPlatformWindow *createPlatformWindow(QWindow *window) const override
     {
         return isOurs(window) ? new platform::WaylandWindow(window, desktop)

@@ -26,7 +26,7 @@ struct OutputNaming::Target {
     std::optional<uint> rest = {}; // restOfInput(), where the ending hung on it
 
     // "a.tif" of an "a.tiff" that has more than this result
-    bool isBesideInput() const { return rest.value_or(0); }
+    bool isBesideInput() const { return rest.value_or(0) & ~uint(Loss::Document); }
 
     QString path() const { return folder + name + '.' + extension; }
 };
@@ -140,6 +140,7 @@ OutputNaming::Name OutputNaming::outputFileName(const Source &source)
     makeFolder(target.folder, settings.delOrg);
     keepEndingOfInput(source, input, target);
     changeCase(settings.nameCase, target.name, target.extension);
+    tellFromNeighbour(input, target);
     decide(source, input, target, name);
     return name;
 }
@@ -237,8 +238,21 @@ void OutputNaming::keepEndingOfInput(const Source &source, const QString &input,
         return;
     if (!isUsual)
         target.rest = restOfInput(source, input);
-    if (!target.isBesideInput())
+    if (!target.rest.value_or(0))
         target.extension = own;
+}
+
+// Nobody means a camera's "IMG_1.JPG" by the "IMG_1.jpg" of his raw photos, nor another "a.tif" by the "a.tiff" that he
+// converts. Those get a name that every run finds again.
+void OutputNaming::tellFromNeighbour(const QString &input, Target &target)
+{
+    const QString existing = fileAt(target.path());
+    const bool isOther = !existing.isEmpty() && existing != target.path() && !platform::samePath(existing, input)
+        && !isNameOfInput(input, target.path());
+    if (!isOther && !target.isBesideInput())
+        return;
+    target.name += '_' + PathParts(input).extension.toLower();
+    changeCase(settings.nameCase, target.name, target.extension);
 }
 
 void OutputNaming::decide(const Source &source, const QString &input, const Target &target, Name &name)
@@ -261,9 +275,7 @@ void OutputNaming::decide(const Source &source, const QString &input, const Targ
         name.as = replaced;
 
     if (claimed || (!existing.isEmpty() && !freed)) {
-        // Nobody who says "Replace" means a camera's "IMG_1.JPG" by the "IMG_1.jpg" of his raw photos, nor another
-        // "a.tif" by the "a.tiff" that he converts.
-        const bool isMeant = onInput || (name.path == wanted && !target.isBesideInput());
+        const bool isMeant = onInput || name.path == wanted;
         int answer = overwrite == ConvertSettings::Replace ? (isMeant ? Yes : AnotherName)
             : overwrite == ConvertSettings::Rename         ? AnotherName
                                                            : No;

@@ -61,6 +61,7 @@ private:
     QString outputFolder(const QString &inputFolder) const;
     void fillFromTemplate(const Source &source, const QString &input, Target &target);
     void keepEndingOfInput(const Source &source, const QString &input, Target &target);
+    void tellFromNeighbour(const QString &input, Target &target);
     bool isNameOfInput(const QString &input, const QString &path);
     QString numberedByFolder(QString name, const QString &folder);
     void decide(const Source &source, const QString &input, const Target &target, Name &name);
