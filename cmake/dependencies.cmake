@@ -18,9 +18,24 @@ pkg_check_modules(video REQUIRED IMPORTED_TARGET libavcodec libavformat libavuti
 find_path(dlibHeaders dlib/image_processing/frontal_face_detector.h REQUIRED)
 find_library(dlibLibrary dlib REQUIRED)
 
-# These are opened at their first use, so only their headers are needed.
+# These are opened at their first use, so only their headers and names are needed.
 pkg_check_modules(optionalCodecs REQUIRED libopenjp2 OpenEXR)
 find_path(jxrHeaders JXRGlue.h PATH_SUFFIXES jxrlib REQUIRED)
 find_path(qrcodegenHeaders qrcodegen/qrcodegen.h REQUIRED)
 find_path(curlHeaders curl/curl.h REQUIRED)
 find_path(saneHeaders sane/sane.h REQUIRED)
+
+# A library's file is named after its interface (libavif.so.15, libavif.so.16), which has to be that of the headers.
+set(openedLibraries archive avif charls curl gomp heif jbig2dec jxl jxrglue mediainfo OpenEXR openjp2 qrcodegen raw_r
+    sane squish webp webpdemux webpmux)
+set(rows "")
+foreach(name IN LISTS openedLibraries)
+    find_library(${name}Library ${name} HINTS ${CMAKE_CXX_IMPLICIT_LINK_DIRECTORIES} REQUIRED)
+    execute_process(COMMAND ${CMAKE_OBJDUMP} -p ${${name}Library}
+        OUTPUT_VARIABLE headers COMMAND_ERROR_IS_FATAL ANY)
+    if(NOT headers MATCHES "SONAME +([^\n]+)")
+        message(FATAL_ERROR "${${name}Library} is no shared library")
+    endif()
+    string(APPEND rows "    { \"${name}\", \"${CMAKE_MATCH_1}\" },\n")
+endforeach()
+file(CONFIGURE OUTPUT generated/openedlibraries.inc CONTENT "${rows}" @ONLY)

@@ -11,6 +11,9 @@ namespace platform {
 // The path to start, or empty when it is not installed.
 QString findProgram(const QString &folder, const QString &name);
 
+// The file of a library that the program was built with, as in "libwebp.so.7" for "webp"; empty for others.
+QString libraryFile(const QString &name);
+
 // What to give to Module::open, or empty when it is not installed. Loads nothing and takes microseconds.
 QString findLibrary(const QString &folder, const QString &name);
 

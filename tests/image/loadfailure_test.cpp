@@ -1,6 +1,11 @@
 #include "image/loadfailure.h"
+#include "libzov/core/formatrow.h"
 #include "libzov/core/zov.h"
 #include "tests/support/testing.h"
+
+static const ZOV_FORMAT lockedFormat[] = { { "locked", "Needs its library", "locked", 0,
+    [](ZOV_STREAM *, ZOV_LOAD_CONTEXT *) -> int { return ZOV_OK; } } };
+static const ZovFormatFamily lockedFamily(lockedFormat, "vanished");
 
 class LoadFailureTest : public QObject {
     Q_OBJECT
@@ -19,6 +24,17 @@ private slots:
         zovExit();
         zovInit(true, "");
         QVERIFY(rareFormatText("/faxes/page.g3", ZOV_NOT_THIS_FORMAT).isEmpty());
+    }
+
+    void aMissingLibraryIsNamed()
+    {
+        QTemporaryDir folder;
+        const QString path = folder.filePath("photo.locked");
+        QVERIFY(testing::writeFile(path, "no other format begins like this"));
+        ZOV_FILEINFO info;
+        const int status = zovGetFileInformation(QFile::encodeName(path), -1, 0, &info);
+        QCOMPARE(status, ZOV_NOT_THIS_FORMAT);
+        QCOMPARE(loadFailureText(path, status), "vanished is not installed");
     }
 };
 

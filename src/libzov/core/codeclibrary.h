@@ -2,14 +2,17 @@
 //
 //     struct WebP : ZovCodecLibrary
 //     {
-//         WebP() : ZovCodecLibrary("libwebp.so.7") { }
+//         WebP() : ZovCodecLibrary("webp") { }
 //         ZOV_IMPORT(WebPGetInfo);
 //     };
 //
 //     const WebP *webp = zovCodec<WebP>(); // null without the library or one of its functions
 //
-// The `available` check of the format's row is zovCodecIsInstalled("libwebp.so.7").
+// The library is called as in openedLibraries in CMake, which finds out its file's name. Formats that can't do without
+// it name it in their family, too: ZovFormatFamily family(rows, "webp").
 #pragma once
+
+#include <string>
 
 namespace platform {
 class Module;
@@ -17,6 +20,8 @@ class Module;
 
 // Looks for the file without opening it.
 bool zovCodecIsInstalled(const char *libraryName);
+// For the user, as in "libwebp.so.7 is not installed".
+std::string zovMissingCodecText(const char *libraryName);
 
 class ZovCodecLibrary {
 public:

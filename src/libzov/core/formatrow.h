@@ -62,13 +62,14 @@ struct ZOV_FORMAT {
     bool (*stores)(const ZOV_METADATA_BLOCK &block) = nullptr;
 };
 
-// Makes a file's rows known to zovInit.
+// Makes a file's rows known to zovInit, which leaves them out where the codec library that they need isn't installed.
 class ZovFormatFamily {
 public:
     template <size_t Count>
-    explicit ZovFormatFamily(const ZOV_FORMAT (&familyRows)[Count])
+    explicit ZovFormatFamily(const ZOV_FORMAT (&familyRows)[Count], const char *codecLibrary = nullptr)
         : rows(familyRows)
         , count(Count)
+        , library(codecLibrary)
         , next(first)
     {
         first = this;
@@ -77,6 +78,7 @@ public:
     static inline const ZovFormatFamily *first = nullptr;
     const ZOV_FORMAT *const rows;
     const size_t count;
+    const char *const library;
     const ZovFormatFamily *const next;
 };
 

@@ -11,9 +11,7 @@ const LibCurl *LibCurl::instance()
 
 bool LibCurl::load()
 {
-    QString file = platform::findLibrary(QString(), QStringLiteral("libcurl-gnutls.so.4"));
-    if (file.isEmpty())
-        file = platform::findLibrary(QString(), QStringLiteral("libcurl.so.4"));
+    const QString file = platform::findLibrary(QString(), QStringLiteral("curl"));
     decltype(&::curl_global_init) start;
     return !file.isEmpty() && module.open(file) && module.resolve(start, "curl_global_init")
         && module.resolve(init, "curl_easy_init") && module.resolve(setOption, "curl_easy_setopt")

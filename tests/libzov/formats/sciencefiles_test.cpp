@@ -199,7 +199,10 @@ private slots:
     {
         const QByteArray greys = QByteArray::fromHex("24486d91b6da");
         testing::writeFile("greys.pgm", "P5 6 1 255 " + greys);
-        run("convert greys.pgm -colorspace RGB light.hdr; convert greys.pgm levels.hdr");
+        run("convert greys.pgm -colorspace RGB light.hdr");
+        testing::writeFile("levels.hdr",
+            "#?RADIANCE\nGAMMA=0.454545\nFORMAT=32-bit_rle_rgbe\n\n-Y 1 +X 6\n"
+                + QByteArray::fromHex("9090907e 9090907f dadada7f 91919180 b6b6b680 dadada80"));
         ZOV_LOAD_PARAMS params;
         zovSetDefaultLoadParams(&params);
         QVERIFY(distance(greysOf("light.hdr", params), greys) <= 6); // the screen's curve is not quite a power

@@ -291,12 +291,13 @@ private slots:
         QCOMPARE(run("exiftool -a -s3 -XMP:Title -IPTC:City profiles.png"), "Newer\nThird\n");
         zovIptcFree(&iptc);
 
+        // pngcheck tells faults on its standard output; on the other it complains of any newer zlib.
         const QByteArray plain = testing::readFile("a.png");
         QCOMPARE(zovPngSetComment("a.png", "first"), 0);
         QCOMPARE(zovPngSetComment("a.png", "second"), 0);
-        QCOMPARE(run("pngcheck -q a.png; exiftool -a -s3 -Comment -Author a.png"), "second\nAnn\n");
+        QCOMPARE(run("pngcheck -q a.png 2> /dev/null; exiftool -a -s3 -Comment -Author a.png"), "second\nAnn\n");
         QCOMPARE(zovPngSetComment("a.png", "Łódź"), 0);
-        QCOMPARE(run("pngcheck -q a.png; exiftool -a -s3 -Comment -Author a.png"), "Łódź\nAnn\n");
+        QCOMPARE(run("pngcheck -q a.png 2> /dev/null; exiftool -a -s3 -Comment -Author a.png"), "Łódź\nAnn\n");
         QCOMPARE(zovPngSetComment("a.png", nullptr), 0);
         QVERIFY(testing::readFile("a.png") == plain);
     }

@@ -1,4 +1,5 @@
 // Finds the reader of a file and runs it.
+#include "libzov/core/codeclibrary.h"
 #include "libzov/core/guarded.h"
 #include "libzov/core/loadsave/loadstate.h"
 #include "libzov/core/storedtexts.h"
@@ -231,6 +232,9 @@ static int dispatch(ZOV_STREAM *stream, ZOV_BITMAP *bitmap, const ZOV_LOAD_PARAM
             std::snprintf(ctx.info.formatName, sizeof ctx.info.formatName, "%s", format.description);
         return attempt.handOver(bitmap, info);
     }
+    const char *library = refusal == ZOV_NOT_THIS_FORMAT ? zovMissingLibraryFor(stream->path) : nullptr;
+    if (library)
+        std::snprintf(lastMessage, sizeof lastMessage, "%s", zovMissingCodecText(library).c_str());
     return refusal;
 }
 

@@ -4,6 +4,7 @@
 #include "libzov/core/pixels/pixelrows.h"
 #include "libzov/core/zov.h"
 
+#include <algorithm>
 #include <cstring>
 #include <vector>
 

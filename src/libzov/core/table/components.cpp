@@ -118,14 +118,21 @@ void zovUnloadPlugins()
     plugins().clear();
 }
 
+// Of the user's own files only one with the interface that we know will do.
 static QString findCodec(const char *libraryName)
 {
-    return platform::findLibrary(besideProgram("AddOn/"), QString::fromLatin1(libraryName));
+    return platform::findLibrary(besideProgram("AddOn/"), platform::libraryFile(libraryName));
 }
 
 bool zovCodecIsInstalled(const char *libraryName)
 {
     return !findCodec(libraryName).isEmpty();
+}
+
+std::string zovMissingCodecText(const char *libraryName)
+{
+    const QString file = platform::libraryFile(libraryName);
+    return (file.isEmpty() ? libraryName : file.toStdString()) + " is not installed";
 }
 
 ZovCodecLibrary::ZovCodecLibrary(const char *libraryName)

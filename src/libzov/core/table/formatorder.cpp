@@ -1,5 +1,6 @@
 // The order of the format table, which is the order in which files are probed. Among formats that
 // share an extension, those with a signature belong before those that take anything.
+#include "libzov/core/codeclibrary.h"
 #include "libzov/core/table/formattable.h"
 
 #include <algorithm>
@@ -95,6 +96,8 @@ std::vector<const ZOV_FORMAT *> zovOrderedFormats(bool withRareFormats)
 
     std::vector<Place> places;
     for (const ZovFormatFamily *family = ZovFormatFamily::first; family; family = family->next) {
+        if (family->library && !zovCodecIsInstalled(family->library))
+            continue;
         for (const ZOV_FORMAT *format = family->rows; format < family->rows + family->count; ++format) {
             const auto found = known.find(format->shortName);
             // A format that no list names goes to the end of the rare ones.

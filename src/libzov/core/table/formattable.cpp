@@ -1,5 +1,6 @@
 #include "libzov/core/table/formattable.h"
 
+#include "libzov/core/codeclibrary.h"
 #include "libzov/core/rareformats.h"
 #include "libzov/core/zov.h"
 
@@ -108,6 +109,19 @@ bool zovFormatHasExtension(const ZOV_FORMAT &format, std::string_view extension)
         list.remove_prefix(std::min(item.size() + 1, list.size()));
     }
     return false;
+}
+
+const char *zovMissingLibraryFor(const char *path)
+{
+    const std::string_view extension = zovExtensionOf(path);
+    for (const ZovFormatFamily *family = ZovFormatFamily::first; family; family = family->next) {
+        const bool isOne = family->library
+            && std::any_of(family->rows, family->rows + family->count,
+                [&](const ZOV_FORMAT &format) { return zovFormatHasExtension(format, extension); });
+        if (isOne && !zovCodecIsInstalled(family->library))
+            return family->library;
+    }
+    return nullptr;
 }
 
 bool zovNeedsAllFormats(const char *path)

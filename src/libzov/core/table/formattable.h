@@ -13,6 +13,9 @@ const ZOV_FORMAT *zovFormatAt(int index);
 std::string_view zovExtensionOf(const char *path);
 bool zovFormatHasExtension(const ZOV_FORMAT &format, std::string_view extension);
 
+// The codec library without which the formats with the path's extension were left out; null when none is missing.
+const char *zovMissingLibraryFor(const char *path);
+
 // The rows of all format files, in the order in which files are probed.
 std::vector<const ZOV_FORMAT *> zovOrderedFormats(bool withRareFormats);
 

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr char libraryName[] = "libavif.so.15";
+constexpr char libraryName[] = "avif";
 
 struct Avif : ZovCodecLibrary {
     Avif()
@@ -103,8 +103,10 @@ static View viewOf(const Avif &avif, const avifImage &image)
     View view = { int(crop.width), int(crop.height), ptrdiff_t(crop.y) * image.width + crop.x, 1, image.width };
     for (int turns = image.transformFlags & AVIF_TRANSFORM_IROT ? image.irot.angle & 3 : 0; turns > 0; --turns)
         view.turnLeft();
-    if (image.transformFlags & AVIF_TRANSFORM_IMIR)
-        image.imir.mode ? view.mirror() : view.flip();
+    if (image.transformFlags & AVIF_TRANSFORM_IMIR) {
+        const auto [leftToRight] = image.imir; // its only member has another name since libavif 1
+        leftToRight ? view.mirror() : view.flip();
+    }
     return view;
 }
 
@@ -267,11 +269,15 @@ static int zovWriteAvif(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
     }
     image->matrixCoefficients
         = lossless && ctx->sourceType != ZOV_GREY ? AVIF_MATRIX_COEFFICIENTS_IDENTITY : AVIF_MATRIX_COEFFICIENTS_BT601;
-    avif->avifImageSetProfileICC(image.get(), zovBytesOf(blocks.icc), blocks.icc.size());
-    avif->avifImageSetMetadataXMP(image.get(), zovBytesOf(blocks.xmp), blocks.xmp.size());
+    // Since libavif 1 these tell whether there was memory; the sizes always do.
+    void(avif->avifImageSetProfileICC(image.get(), zovBytesOf(blocks.icc), blocks.icc.size()));
+    void(avif->avifImageSetMetadataXMP(image.get(), zovBytesOf(blocks.xmp), blocks.xmp.size()));
     // This also turns the orientation tag into the container's own properties.
     if (!blocks.exif.empty())
-        avif->avifImageSetMetadataExif(image.get(), zovBytesOf(blocks.exif), blocks.exif.size());
+        void(avif->avifImageSetMetadataExif(image.get(), zovBytesOf(blocks.exif), blocks.exif.size()));
+    if (image->icc.size != blocks.icc.size() || image->xmp.size != blocks.xmp.size()
+        || image->exif.size != blocks.exif.size())
+        return ZOV_NO_MEMORY;
     avifRGBImage rgb = rgbOver(*avif, image.get(), pixels.data, pixels.stride, pixels.channels);
     rgb.avoidLibYUV = lossless;
     if (avif->avifImageRGBToYUV(image.get(), &rgb))
@@ -294,6 +300,6 @@ static int zovWriteAvif(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 
 static const ZOV_FORMAT rows[] = {
     { "avif", "AVIF", "avif", ZOV_FORMAT_PROBED | ZOV_FORMAT_ACCOUNTS, zovReadAvif, zovWriteAvif, zovKolorRawSaveTypes,
-        [] { return zovCodecIsInstalled(libraryName); }, nullptr, nullptr, nullptr, zovStoresExifAndXmp },
+        nullptr, nullptr, nullptr, nullptr, zovStoresExifAndXmp },
 };
-static const ZovFormatFamily family(rows);
+static const ZovFormatFamily family(rows, libraryName);

@@ -13,7 +13,7 @@ extern "C" void omp_set_num_threads(int count);
 
 namespace {
 
-constexpr char libraryName[] = "libraw_r.so.20";
+constexpr char libraryName[] = "raw_r";
 
 struct RawLibrary : ZovCodecLibrary {
     RawLibrary()
@@ -26,7 +26,6 @@ struct RawLibrary : ZovCodecLibrary {
     ZOV_IMPORT(libraw_recycle);
     ZOV_IMPORT(libraw_set_progress_handler);
     ZOV_IMPORT(libraw_set_dataerror_handler);
-    ZOV_IMPORT(libraw_set_memerror_handler);
     ZOV_IMPORT(libraw_adjust_sizes_info_only);
     ZOV_IMPORT(libraw_unpack);
     ZOV_IMPORT(libraw_unpack_thumb);
@@ -38,11 +37,14 @@ struct RawLibrary : ZovCodecLibrary {
 // LibRaw's loops run on this; the count holds for the thread that sets it.
 struct OpenMp : ZovCodecLibrary {
     OpenMp()
-        : ZovCodecLibrary("libgomp.so.1")
+        : ZovCodecLibrary("gomp")
     {
     }
     ZOV_IMPORT(omp_set_num_threads);
 };
+
+// For libraw_init: no messages on the terminal about damaged files, nor (before its version 0.21) about memory
+constexpr unsigned silent = LIBRAW_OPIONS_NO_DATAERR_CALLBACK | 1;
 
 // Bits of LibRaw's orientation
 constexpr int flipTransposed = 4, flipTurnLeft = 5, flipTurnRight = 6;
@@ -151,7 +153,7 @@ private:
 RawFile::RawFile(const RawLibrary &rawLibrary, ZOV_LOAD_CONTEXT *context)
     : library(rawLibrary)
     , ctx(context)
-    , raw(library.libraw_init(0), library.libraw_close)
+    , raw(library.libraw_init(silent), library.libraw_close)
 {
     if (!raw)
         throw std::bad_alloc();
@@ -160,8 +162,7 @@ RawFile::RawFile(const RawLibrary &rawLibrary, ZOV_LOAD_CONTEXT *context)
         [](void *load, LibRaw_progress, int, int) { return zovLoadProgress(static_cast<ZOV_LOAD_CONTEXT *>(load), 0); },
         ctx);
     library.libraw_set_dataerror_handler(
-        raw.get(), [](void *flag, const char *, int) { *static_cast<bool *>(flag) = true; }, &damaged);
-    library.libraw_set_memerror_handler(raw.get(), nullptr, nullptr);
+        raw.get(), [](void *flag, const char *, auto) { *static_cast<bool *>(flag) = true; }, &damaged);
 
     const ZOV_LOAD_PARAMS &options = ctx->params;
     libraw_output_params_t &params = raw->params;
@@ -195,9 +196,7 @@ int statusOf(int error)
 // the object unfit for decoding, hence a second one.
 void RawFile::measureStretchedPicture()
 {
-    const auto second
-        = zovOwned(library.libraw_init(LIBRAW_OPIONS_NO_MEMERR_CALLBACK | LIBRAW_OPIONS_NO_DATAERR_CALLBACK),
-            library.libraw_close);
+    const auto second = zovOwned(library.libraw_init(silent), library.libraw_close);
     if (!second)
         return;
     second->params.user_flip = 0;
@@ -428,19 +427,27 @@ static bool isOfGivenSize(const ZOV_STREAM *stream, const ZOV_LOAD_PARAMS &param
         == params.rawOffset * int64_t(8) + int64_t(params.rawWidth) * params.rawHeight * params.rawBitsPerPixel;
 }
 
-static bool claimsPhoto(ZOV_STREAM *stream)
+static bool isRawTiff(ZOV_STREAM *stream)
 {
-    if (isNamedRaw(stream))
-        return true;
     TiffStructure tiff;
     return tiff.open(stream->file, stream->size) && tiff.isStandard() && tiffIsCameraRaw(tiff);
+}
+
+static bool claimsPhoto(ZOV_STREAM *stream)
+{
+    return isNamedRaw(stream) || isRawTiff(stream);
 }
 
 static int zovReadCameraRaw(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
     const RawLibrary *library = zovCodec<RawLibrary>();
+    if (!library) {
+        zovLoadRefuse(ctx, zovMissingCodecText(libraryName).c_str());
+        // The next reader would take the thumbnail of such a file for the photo.
+        return isRawTiff(stream) ? ZOV_CODEC_FAILED : ZOV_BAD_DATA;
+    }
     ZovNamedInput input;
-    if (!library || (isNamedRaw(stream) && isOfGivenSize(stream, ctx->params)) || input.open(stream))
+    if ((isNamedRaw(stream) && isOfGivenSize(stream, ctx->params)) || input.open(stream))
         return ZOV_NOT_THIS_FORMAT;
     TiffStructure tiff;
     const bool isTiff = tiff.open(stream->file, stream->size);
@@ -485,8 +492,7 @@ static int zovReadKodakDc120(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 
 static const ZOV_FORMAT rows[] = {
     { "craw", "Camera RAW", "crw,nef,mos,raf,mrw,orf,ori,pef,srf,x3f,cr2,cr3,dcr,dng,arw,srw,3fr,rw2,rwl,rwz,fff,nrw",
-        ZOV_FORMAT_TELLS_ALL, zovReadCameraRaw, nullptr, nullptr, [] { return zovCodecIsInstalled(libraryName); },
-        nullptr, nullptr, claimsPhoto },
+        ZOV_FORMAT_TELLS_ALL, zovReadCameraRaw, nullptr, nullptr, nullptr, nullptr, nullptr, claimsPhoto },
     { "kdc", "Kodak DC120 Digital Camera", "kdc", ZOV_FORMAT_TELLS_ALL, zovReadKodakDc120 },
 };
 static const ZovFormatFamily family(rows);

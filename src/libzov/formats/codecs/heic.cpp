@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr char libraryName[] = "libheif.so.1";
+constexpr char libraryName[] = "heif";
 
 struct Heif : ZovCodecLibrary {
     Heif()
@@ -105,19 +105,23 @@ void Source::read(void *target, size_t size) const
         std::memcpy(static_cast<char *>(target) + (from - start), &header[from - headerPlace], to - from);
 }
 
-static const heif_reader sourceReader = {
-    1,
-    [](void *data) { return zovTell(static_cast<Source *>(data)->stream); },
-    [](void *target, size_t size, void *data) -> int {
+// Newer versions of the library have more members.
+static const heif_reader sourceReader = [] {
+    heif_reader reader = {};
+    reader.reader_api_version = 1;
+    reader.get_position = [](void *data) { return zovTell(static_cast<Source *>(data)->stream); };
+    reader.read = [](void *target, size_t size, void *data) -> int {
         static_cast<Source *>(data)->read(target, size);
         return 0;
-    },
-    [](int64_t position, void *data) -> int { return !zovSeek(static_cast<Source *>(data)->stream, position); },
-    [](int64_t size, void *data) {
+    };
+    reader.seek
+        = [](int64_t position, void *data) -> int { return !zovSeek(static_cast<Source *>(data)->stream, position); };
+    reader.wait_for_file_size = [](int64_t size, void *data) {
         return size <= static_cast<Source *>(data)->stream->size ? heif_reader_grow_status_size_reached
                                                                  : heif_reader_grow_status_size_beyond_eof;
-    },
-};
+    };
+    return reader;
+}();
 
 static int statusOf(const heif_error &error, ZOV_LOAD_CONTEXT *ctx)
 {
@@ -411,7 +415,7 @@ static int writeHeic(const Heif &heif, const ZovSavePixels &pixels, ZOV_SAVE_CON
 
 static const ZOV_FORMAT rows[] = {
     { "heic", "HEIC", "heic,heif,hif", ZOV_FORMAT_PROBED | ZOV_FORMAT_ACCOUNTS, zovReadHeic,
-        zovSaveWithCodec<Heif, writeHeic>, zovKolorRawSaveTypes, [] { return zovCodecIsInstalled(libraryName); },
-        nullptr, nullptr, nullptr, zovStoresExifAndXmp },
+        zovSaveWithCodec<Heif, writeHeic>, zovKolorRawSaveTypes, nullptr, nullptr, nullptr, nullptr,
+        zovStoresExifAndXmp },
 };
-static const ZovFormatFamily family(rows);
+static const ZovFormatFamily family(rows, libraryName);

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr char libraryName[] = "libjbig2dec.so.0";
+constexpr char libraryName[] = "jbig2dec";
 
 struct Jbig2 : ZovCodecLibrary {
     Jbig2()
@@ -118,7 +118,6 @@ static int zovReadJbig2(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "jbig2", "JBIG2", "jb2,jbig2", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadJbig2, nullptr, nullptr,
-        [] { return zovCodecIsInstalled(libraryName); } },
+    { "jbig2", "JBIG2", "jb2,jbig2", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadJbig2 },
 };
-static const ZovFormatFamily family(rows);
+static const ZovFormatFamily family(rows, libraryName);

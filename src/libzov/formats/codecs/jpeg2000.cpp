@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr char libraryName[] = "libopenjp2.so.7";
+constexpr char libraryName[] = "openjp2";
 
 struct OpenJpeg : ZovCodecLibrary {
     OpenJpeg()
@@ -557,7 +557,7 @@ static int writeJpeg2000(const OpenJpeg &opj, const ZovSavePixels &pixels, ZOV_S
 
 static const ZOV_FORMAT rows[] = {
     { "jp2", "JPEG 2000", "jp2,jpc,j2k,j2c,jpx", ZOV_FORMAT_PROBED | ZOV_FORMAT_ACCOUNTS, zovDecodeJpeg2000,
-        zovSaveWithCodec<OpenJpeg, writeJpeg2000>, zovKolorRawSaveTypes,
-        [] { return zovCodecIsInstalled(libraryName); }, nullptr, nullptr, nullptr, zovStoresProfile },
+        zovSaveWithCodec<OpenJpeg, writeJpeg2000>, zovKolorRawSaveTypes, nullptr, nullptr, nullptr, nullptr,
+        zovStoresProfile },
 };
-static const ZovFormatFamily family(rows);
+static const ZovFormatFamily family(rows, libraryName);

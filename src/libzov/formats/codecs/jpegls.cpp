@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr char libraryName[] = "libcharls.so.2";
+constexpr char libraryName[] = "charls";
 
 struct CharLs : ZovCodecLibrary {
     CharLs()
@@ -125,7 +125,6 @@ static int zovReadJpegLs(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "jls", "JPEG-LS", "jls", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadJpegLs, nullptr, nullptr,
-        [] { return zovCodecIsInstalled(libraryName); } },
+    { "jls", "JPEG-LS", "jls", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadJpegLs },
 };
-static const ZovFormatFamily family(rows);
+static const ZovFormatFamily family(rows, libraryName);

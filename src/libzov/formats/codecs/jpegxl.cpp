@@ -12,11 +12,12 @@
 #include <atomic>
 #include <cmath>
 #include <cstring>
+#include <type_traits>
 #include <vector>
 
 namespace {
 
-constexpr char libraryName[] = "libjxl.so.0.7";
+constexpr char libraryName[] = "jxl";
 const std::initializer_list<std::string_view> ownBoxes
     = { "JXL ", "ftyp", "jxlc", "jxlp", "jxll", "jxli", "jbrd", "Exif", "xml ", "brob" };
 
@@ -66,6 +67,17 @@ struct Jxl : ZovCodecLibrary {
     ZOV_IMPORT(JxlEncoderCloseInput);
     ZOV_IMPORT(JxlEncoderProcessOutput);
 };
+
+// Before its version 0.9 the library wants a pixel format with these questions, which it ignores.
+template <typename Question, typename... Answer>
+JxlDecoderStatus askForColours(
+    Question question, const JxlDecoder *decoder, JxlColorProfileTarget target, Answer... answer)
+{
+    if constexpr (std::is_invocable_v<Question, const JxlDecoder *, JxlColorProfileTarget, Answer...>)
+        return question(decoder, target, answer...);
+    else
+        return question(decoder, nullptr, target, answer...);
+}
 
 // Runs the codec's loops on our threads. A load that is stopped makes the next loop fail.
 struct Runner {
@@ -147,7 +159,7 @@ void Decoder::chooseOutputColours()
 {
     JxlColorEncoding colours;
     if (info.uses_original_profile
-        || !jxl.JxlDecoderGetColorAsEncodedProfile(get(), nullptr, JXL_COLOR_PROFILE_TARGET_ORIGINAL, &colours))
+        || !askForColours(jxl.JxlDecoderGetColorAsEncodedProfile, get(), JXL_COLOR_PROFILE_TARGET_ORIGINAL, &colours))
         return;
     jxl.JxlColorEncodingSetToSRGB(&colours, info.num_color_channels == 1);
     jxl.JxlDecoderSetPreferredColorProfile(get(), &colours);
@@ -262,15 +274,15 @@ static void readProfile(const Decoder &decoder, ZOV_LOAD_CONTEXT *ctx)
     const Jxl &jxl = decoder.jxl;
     constexpr JxlColorProfileTarget pixels = JXL_COLOR_PROFILE_TARGET_DATA;
     JxlColorEncoding colours;
-    const bool isSrgb = !jxl.JxlDecoderGetColorAsEncodedProfile(decoder.get(), nullptr, pixels, &colours)
+    const bool isSrgb = !askForColours(jxl.JxlDecoderGetColorAsEncodedProfile, decoder.get(), pixels, &colours)
         && colours.transfer_function == JXL_TRANSFER_FUNCTION_SRGB && colours.white_point == JXL_WHITE_POINT_D65
         && (colours.color_space == JXL_COLOR_SPACE_GRAY || colours.primaries == JXL_PRIMARIES_SRGB);
     size_t size = 0;
     if (isSrgb || !zovLoadWantsBlock(ctx, ZOV_BLOCK_ICC)
-        || jxl.JxlDecoderGetICCProfileSize(decoder.get(), nullptr, pixels, &size) || !size)
+        || askForColours(jxl.JxlDecoderGetICCProfileSize, decoder.get(), pixels, &size) || !size)
         return;
     std::vector<uint8_t> profile(size);
-    if (!jxl.JxlDecoderGetColorAsICCProfile(decoder.get(), nullptr, pixels, profile.data(), size))
+    if (!askForColours(jxl.JxlDecoderGetColorAsICCProfile, decoder.get(), pixels, profile.data(), size))
         zovAddMetadataBlock(ctx, ZOV_BLOCK_ICC, profile.data(), size);
 }
 
@@ -514,7 +526,7 @@ static int writeJpegXl(const Jxl &jxl, const ZovSavePixels &pixels, ZOV_SAVE_CON
 
 static const ZOV_FORMAT rows[] = {
     { "jpegxl", "JPEG XL", "jxl", ZOV_FORMAT_PROBED | ZOV_FORMAT_ACCOUNTS, zovReadJpegXl,
-        zovSaveWithCodec<Jxl, writeJpegXl>, zovKolorRawSaveTypes, [] { return zovCodecIsInstalled(libraryName); },
-        nullptr, nullptr, nullptr, zovStoresExifAndXmp },
+        zovSaveWithCodec<Jxl, writeJpegXl>, zovKolorRawSaveTypes, nullptr, nullptr, nullptr, nullptr,
+        zovStoresExifAndXmp },
 };
-static const ZovFormatFamily family(rows);
+static const ZovFormatFamily family(rows, libraryName);

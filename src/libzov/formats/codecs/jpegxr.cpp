@@ -327,7 +327,7 @@ static int zovReadJxr(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "jxr", "JPEG XR", "jxr,wdp", ZOV_FORMAT_TELLS_ALL, zovReadJxr, zovWriteJxr, zovKolorRawSaveTypes,
-        [] { return zovCodecIsInstalled(jxrLibraryName); }, nullptr, nullptr, nullptr, zovStoresResolution },
+    { "jxr", "JPEG XR", "jxr,wdp", ZOV_FORMAT_TELLS_ALL, zovReadJxr, zovWriteJxr, zovKolorRawSaveTypes, nullptr,
+        nullptr, nullptr, nullptr, zovStoresResolution },
 };
-static const ZovFormatFamily family(rows);
+static const ZovFormatFamily family(rows, jxrLibraryName);

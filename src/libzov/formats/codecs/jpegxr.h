@@ -10,7 +10,7 @@
 #undef min
 #undef max
 
-constexpr char jxrLibraryName[] = "libjxrglue.so.0";
+constexpr char jxrLibraryName[] = "jxrglue";
 
 struct JxrLibrary : ZovCodecLibrary {
     JxrLibrary()

@@ -5,6 +5,7 @@
 #include "libzov/formats/common/samples.h"
 
 #include <ImfCRgbaFile.h>
+#include <OpenEXRConfig.h>
 
 #include <algorithm>
 #include <atomic>
@@ -14,7 +15,13 @@
 
 namespace {
 
-constexpr char libraryName[] = "libOpenEXR-3_1.so.30";
+constexpr char libraryName[] = "OpenEXR";
+
+// Its namespace is called after its version.
+#define AS_TEXT(name) #name
+#define VALUE_AS_TEXT(name) AS_TEXT(name)
+#define NAMESPACE VALUE_AS_TEXT(OPENEXR_IMF_INTERNAL_NAMESPACE)
+static_assert(sizeof NAMESPACE == 7 + 1, "stands in the name of setLayerName");
 
 struct OpenExr : ZovCodecLibrary {
     OpenExr()
@@ -32,7 +39,7 @@ struct OpenExr : ZovCodecLibrary {
     // The C interface has no layers, but its file is the C++ RgbaInputFile, which has.
     using SetLayerName = void (*)(ImfInputFile *, const std::string &);
     SetLayerName setLayerName = reinterpret_cast<SetLayerName>(importSymbol(
-        "_ZN7Imf_3_113RgbaInputFile12setLayerNameERKNSt7__cxx1112basic_stringIcSt11char_traitsIcESaIcEEE"));
+        "_ZN7" NAMESPACE "13RgbaInputFile12setLayerNameERKNSt7__cxx1112basic_stringIcSt11char_traitsIcESaIcEEE"));
 };
 
 struct Window {
@@ -280,7 +287,6 @@ static int zovReadOpenExr(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "exr", "OpenEXR", "exr", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadOpenExr, nullptr, nullptr,
-        [] { return zovCodecIsInstalled(libraryName); } },
+    { "exr", "OpenEXR", "exr", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadOpenExr },
 };
-static const ZovFormatFamily family(rows);
+static const ZovFormatFamily family(rows, libraryName);

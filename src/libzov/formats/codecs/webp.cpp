@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr char libraryName[] = "libwebp.so.7";
+constexpr char libraryName[] = "webp";
 
 struct WebP : ZovCodecLibrary {
     WebP()
@@ -38,7 +38,7 @@ struct WebP : ZovCodecLibrary {
 
 struct Demux : ZovCodecLibrary {
     Demux()
-        : ZovCodecLibrary("libwebpdemux.so.2")
+        : ZovCodecLibrary("webpdemux")
     {
     }
     ZOV_IMPORT(WebPAnimDecoderNewInternal);
@@ -49,7 +49,7 @@ struct Demux : ZovCodecLibrary {
 
 struct Mux : ZovCodecLibrary {
     Mux()
-        : ZovCodecLibrary("libwebpmux.so.3")
+        : ZovCodecLibrary("webpmux")
     {
     }
     ZOV_IMPORT(WebPMuxCreateInternal);
@@ -431,7 +431,6 @@ int zovDecodeWebPFromMemory(const void *data, int size, void *pixels, int width,
 
 static const ZOV_FORMAT rows[] = {
     { "webp", "WebP", "webp", ZOV_FORMAT_PROBED | ZOV_FORMAT_ACCOUNTS, zovReadWebP, zovWriteWebP,
-        zovTrueColourSaveTypes, [] { return zovCodecIsInstalled(libraryName); }, nullptr, nullptr, nullptr,
-        zovStoresExifAndXmp },
+        zovTrueColourSaveTypes, nullptr, nullptr, nullptr, nullptr, zovStoresExifAndXmp },
 };
-static const ZovFormatFamily family(rows);
+static const ZovFormatFamily family(rows, libraryName);

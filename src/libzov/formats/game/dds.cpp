@@ -336,7 +336,7 @@ namespace {
 // The library is written in C++, so its only function that we need has a long name.
 struct Squish : ZovCodecLibrary {
     Squish()
-        : ZovCodecLibrary("libsquish.so.0")
+        : ZovCodecLibrary("squish")
     {
     }
     decltype(&squish::CompressMasked) compress

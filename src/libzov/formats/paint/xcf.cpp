@@ -335,7 +335,7 @@ float XcfFile::valueOf(const uint8_t *sample) const
     for (int i = 0; i < sampleBytes; ++i)
         bits = bits << 8 | sample[version >= 12 ? i : sampleBytes - 1 - i];
     const auto as = [bits](auto number) {
-        std::memcpy(&number, &bits, sizeof number);
+        std::memcpy(static_cast<void *>(&number), &bits, sizeof number);
         return float(number);
     };
     const float value = !isFloat ? float(double(bits) / double(~uint64_t(0) >> (64 - 8 * sampleBytes)))

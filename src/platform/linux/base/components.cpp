@@ -11,29 +11,11 @@
 #include <unistd.h>
 #include <vector>
 
-// By the name in lower case, without "lib" in front.
+// The build writes them from openedLibraries in CMake.
 static const struct {
-    const char *name, *soname;
+    const char *name, *file;
 } systemLibraries[] = {
-    { "archive", "libarchive.so.13" },
-    { "avif", "libavif.so.15" },
-    { "charls", "libcharls.so.2" },
-    { "dav1d", "libdav1d.so.6" },
-    { "gs", "libgs.so.10" },
-    { "gs", "libgs.so.9" },
-    { "heif", "libheif.so.1" },
-    { "jbig2dec", "libjbig2dec.so.0" },
-    { "jpegxl", "libjxl.so.0.7" },
-    { "jxl", "libjxl.so.0.7" },
-    { "jxl_threads", "libjxl_threads.so.0.7" },
-    { "mediainfo", "libmediainfo.so.0" },
-    { "openexr", "libOpenEXRCore-3_1.so.30" },
-    { "openjp2", "libopenjp2.so.7" },
-    { "qrcodegen", "libqrcodegen.so.1" },
-    { "raw", "libraw_r.so.20" },
-    { "webp", "libwebp.so.7" },
-    { "webpdemux", "libwebpdemux.so.2" },
-    { "webpmux", "libwebpmux.so.3" },
+#include "openedlibraries.inc"
 };
 
 static const struct {
@@ -119,11 +101,11 @@ static QByteArrayList libraryFolders()
     return folders;
 }
 
-static bool isInstalled(const char *soname)
+static bool isInstalled(const QByteArray &file)
 {
     static const QByteArrayList folders = libraryFolders();
     return std::any_of(folders.begin(), folders.end(),
-        [soname](const QByteArray &folder) { return access((folder + '/' + soname).constData(), R_OK) == 0; });
+        [&file](const QByteArray &folder) { return access((folder + '/' + file).constData(), R_OK) == 0; });
 }
 
 // Folders relative to the current one are passed over: that may be anybody's folder of pictures.
@@ -151,24 +133,27 @@ QString platform::findProgram(const QString &folder, const QString &name)
     return {};
 }
 
+QString platform::libraryFile(const QString &name)
+{
+    for (const auto &known : systemLibraries) {
+        if (!name.compare(QLatin1String(known.name), Qt::CaseInsensitive))
+            return known.file;
+    }
+    return {};
+}
+
 QString platform::findLibrary(const QString &folder, const QString &name)
 {
     if (name.contains(".so.")) {
         if (const QString own = findInFolder(folder, { name }, false); !own.isEmpty())
             return own;
-        return isInstalled(name.toLatin1().constData()) ? name : QString();
+        return isInstalled(name.toLatin1()) ? name : QString();
     }
     const QString stem = withoutWindowsEnding(name);
     if (const QString own = findInFolder(folder, { stem + ".so", "lib" + stem + ".so" }, false); !own.isEmpty())
         return own;
-    QString key = stem.toLower();
-    if (key.startsWith("lib"))
-        key.remove(0, 3);
-    for (const auto &known : systemLibraries) {
-        if (key == QLatin1String(known.name) && isInstalled(known.soname))
-            return known.soname;
-    }
-    return {};
+    const QString file = libraryFile(stem.startsWith("lib", Qt::CaseInsensitive) ? stem.mid(3) : stem);
+    return !file.isEmpty() && isInstalled(file.toLatin1()) ? file : QString();
 }
 
 bool platform::startProgram(const QString &program, const QStringList &arguments, const QString &folder)

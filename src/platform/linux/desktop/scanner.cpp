@@ -43,7 +43,7 @@ struct RawPage {
 
 bool Sane::load()
 {
-    const QString file = platform::findLibrary(QString(), QStringLiteral("libsane.so.1"));
+    const QString file = platform::findLibrary(QString(), QStringLiteral("sane"));
     decltype(&::sane_init) init;
     return !file.isEmpty() && module.open(file) && module.resolve(init, "sane_init")
         && module.resolve(getDevices, "sane_get_devices") && module.resolve(open, "sane_open")

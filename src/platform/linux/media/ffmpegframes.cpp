@@ -3,8 +3,10 @@
 #include <QDeadlineTimer>
 #include <QFile>
 
+#include <algorithm>
 #include <cmath>
 #include <mutex>
+#include <type_traits>
 
 extern "C" {
 #include <libavcodec/avcodec.h>
@@ -109,13 +111,33 @@ qint64 FfmpegFrames::bitRate() const
                                                                   : av_rescale(size, 8 * 1000, filmDuration);
 }
 
+template <typename Parameters, typename = void>
+constexpr bool haveSideData = false;
+template <typename Parameters>
+constexpr bool haveSideData<Parameters, std::void_t<decltype(Parameters::coded_side_data)>> = true;
+
+// Newer versions of FFmpeg keep this with the codec's parameters, and no longer with the stream.
+template <typename Stream>
+const int32_t *displayMatrix(const Stream &stream)
+{
+    const auto find = [](const AVPacketSideData *data, int count) -> const int32_t * {
+        const auto *end = data + count, *found = std::find_if(data, end, [](const AVPacketSideData &one) {
+            return one.type == AV_PKT_DATA_DISPLAYMATRIX && one.size >= 9 * sizeof(int32_t);
+        });
+        return found == end ? nullptr : reinterpret_cast<const int32_t *>(found->data);
+    };
+    if constexpr (haveSideData<std::remove_pointer_t<decltype(stream.codecpar)>>)
+        return find(stream.codecpar->coded_side_data, stream.codecpar->nb_coded_side_data);
+    else
+        return find(stream.side_data, stream.nb_side_data);
+}
+
 int FfmpegFrames::rotation() const
 {
-    size_t size = 0;
-    const uint8_t *matrix = av_stream_get_side_data(stream, AV_PKT_DATA_DISPLAYMATRIX, &size);
-    if (size < 9 * sizeof(int32_t))
+    const int32_t *matrix = displayMatrix(*stream);
+    if (!matrix)
         return 0;
-    const double counterClockwise = av_display_rotation_get(reinterpret_cast<const int32_t *>(matrix));
+    const double counterClockwise = av_display_rotation_get(matrix);
     return std::isnan(counterClockwise) ? 0 : (4 - qRound(counterClockwise / 90)) % 4 * 90;
 }
 
