@@ -42,6 +42,7 @@ ViewFileList::ViewFileList(AbstractViewWindow *window)
     connect(window->view(), &MyView::loaded, this, &ViewFileList::onLoaded);
     connect(ItemModelManager::instance(), &ItemModelManager::folderRenamed, this, &ViewFileList::onFolderRenamed);
     window->bitmapView()->installEventFilter(this);
+    window->installEventFilter(this);
 }
 
 ViewFileList::~ViewFileList()
@@ -200,8 +201,18 @@ void ViewFileList::setList(const QString &file, ItemModel *source)
         settleTimer.start();
 }
 
-bool ViewFileList::eventFilter(QObject *, QEvent *event)
+bool ViewFileList::eventFilter(QObject *watched, QEvent *event)
 {
+    if (watched == window) {
+        // Many tabs would fill the memory with pictures that nobody may ever turn to.
+        if (event->type() == QEvent::Hide)
+            cache->clear();
+        if (event->type() == QEvent::Show) {
+            readAheadDue = ItemSelectionModel::NextFile;
+            settleTimer.start();
+        }
+        return false;
+    }
     // Showing the window for the first time may take longer than the timer.
     if (event->type() == QEvent::Paint && settleTimer.isActive() && !std::exchange(paintedOnce, true))
         settleTimer.start();

@@ -139,7 +139,7 @@ bool ViewFileList::goTo(Step step)
 void ViewFileList::readAhead(Step step)
 {
     // The next draw will be another one, and there is nothing beyond the first and the last.
-    if (!ViewSettings::instance()->readAhead || step == Step::RandomFile)
+    if (!ViewSettings::instance()->readAhead || step == Step::RandomFile || !window->isVisible())
         return;
     const bool backwards = step == Step::PreviousFile || step == Step::LastFile;
     const ItemData *item = itemAfter(backwards ? Step::PreviousFile : Step::NextFile);

@@ -103,6 +103,20 @@ private slots:
         QCOMPARE(f.window->currentFilename(), last);
     }
 
+    void onlyAVisibleTabReadsAhead()
+    {
+        ViewerFixture f;
+        const auto isRead = [&] { return f.window->files()->findChild<ViewCache *>()->contains(f.path("b.png")); };
+        QVERIFY(f.open("a.png"));
+        f.window->files()->readAhead(ItemSelectionModel::NextFile);
+        f.window->show();
+        QTRY_VERIFY(isRead());
+        f.window->hide();
+        QVERIFY(!isRead());
+        f.window->show();
+        QTRY_VERIFY(isRead());
+    }
+
     void theWayBackShowsTheFileNotTheDroppedEdit()
     {
         ViewerFixture f;

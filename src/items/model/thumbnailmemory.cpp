@@ -14,7 +14,7 @@ static const int patienceMs = 1000;
 
 struct ThumbnailMemory::Picture {
     QImage image;
-    bool released = false;            // and not being fetched
+    bool released = false;            // or of another size, and not being fetched
     std::atomic<qint64> usedAt{ -1 }; // never
 };
 
@@ -39,9 +39,10 @@ std::shared_ptr<ThumbnailMemory::Picture> ThumbnailMemory::keep(const QImage &im
     if (image.isNull())
         return nullptr;
     const auto picture = std::make_shared<Picture>();
-    picture->image = image;
     if (QThread::currentThread() == qApp->thread())
-        instance()->add(picture);
+        instance()->put(picture, image);
+    else
+        picture->image = image;
     return picture;
 }
 
@@ -55,10 +56,22 @@ const QImage *ThumbnailMemory::use(const std::shared_ptr<Picture> &picture, cons
     return picture->image.isNull() ? nullptr : &picture->image;
 }
 
-void ThumbnailMemory::add(const std::shared_ptr<Picture> &picture)
+void ThumbnailMemory::outdate()
 {
-    held.push_back(picture);
-    bytes += picture->image.sizeInBytes();
+    ++sizes;
+    for (const std::weak_ptr<Picture> &entry : held) {
+        if (const auto picture = entry.lock())
+            picture->released = true;
+    }
+    emit restored();
+}
+
+void ThumbnailMemory::put(const std::shared_ptr<Picture> &picture, const QImage &image)
+{
+    if (picture->image.isNull())
+        held.push_back(picture);
+    bytes += image.sizeInBytes() - picture->image.sizeInBytes();
+    picture->image = image;
     // In steps, since a trim sorts them all.
     if (bytes > qMax(budget, bytesAfterTrim + budget / 8))
         trim();
@@ -92,7 +105,7 @@ void ThumbnailMemory::fetch(const std::shared_ptr<Picture> &picture, const ItemD
 {
     const auto job = std::make_shared<ThumbJob>(item, std::make_shared<ThumbnailSettings>(), CDB::instance(), nullptr);
     job->requestThumbnail(ThumbLoader::displaySize(), ThumbLoader::storeSize());
-    const auto work = [this, job, picture] {
+    const auto work = [this, job, picture, size = sizes] {
         // Scrolled past long ago. If it is still in view, the next paint asks again.
         const bool skipped = !isRecent(*picture);
         QImage image;
@@ -102,11 +115,10 @@ void ThumbnailMemory::fetch(const std::shared_ptr<Picture> &picture, const ItemD
             if (const std::shared_ptr<ThumbLoadResult> result = job->finish())
                 image = result->thumbnail;
         }
-        const auto deliver = [this, picture, image, skipped] {
-            picture->image = image;
-            picture->released = skipped;
+        const auto deliver = [this, picture, image, skipped, size] {
+            picture->released = skipped || size != sizes;
             if (!image.isNull())
-                add(picture);
+                put(picture, image);
             emit restored();
         };
         QMetaObject::invokeMethod(this, deliver, Qt::QueuedConnection);

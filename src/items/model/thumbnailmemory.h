@@ -26,13 +26,17 @@ public:
     // Null while it is being fetched; restored() follows then.
     static const QImage *use(const std::shared_ptr<Picture> &picture, const ItemData &item);
 
+    // They are shown in another size now. Each is fetched again when a view asks for it, and serves until then.
+    void outdate();
+
     qint64 budget = 128 << 20; // bytes
 
 signals:
+    // The views paint again.
     void restored();
 
 private:
-    void add(const std::shared_ptr<Picture> &picture);
+    void put(const std::shared_ptr<Picture> &picture, const QImage &image);
     void trim();
     void fetch(const std::shared_ptr<Picture> &picture, const ItemData &item);
     void startReaders();
@@ -40,6 +44,7 @@ private:
     std::vector<std::weak_ptr<Picture>> held; // the oldest first
     qint64 bytes = 0;                         // with those of deleted items, until the next trim
     qint64 bytesAfterTrim = 0;
+    int sizes = 0;                              // how many there have been
     std::vector<std::function<void()>> waiting; // to fetch one each
     int readers = 0;                            // that do so and haven't taken long
 };

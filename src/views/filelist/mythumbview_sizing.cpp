@@ -1,9 +1,10 @@
-// The size of a MyThumbView's thumbnails. The cells follow the slider at once; the thumbnails are made
-// again when it has come to rest.
+// The size of a MyThumbView's thumbnails. The cells follow the slider at once; the thumbnails are fetched
+// again when it has come to rest, those on the screen first and the others when they come there.
 #include "views/filelist/mythumbview.h"
 
 #include "core/mythumbsettings.h"
 #include "items/model/itemmodel.h"
+#include "items/model/thumbnailmemory.h"
 #include "views/filelist/detaildelegates.h"
 #include "views/filelist/mythumbitemdelegate.h"
 #include "views/filelist/mythumblistview.h"
@@ -36,7 +37,7 @@ void MyThumbView::applyThumbSize(int width, int height, bool reload)
     if (reload) {
         thumbDelegate->updateFonts();
         detailDelegate->resetLineHeight();
-        files->clearThumbnails();
+        ThumbnailMemory::instance()->outdate();
         files->startLoading();
     }
     scrollToCurrent();
@@ -91,7 +92,7 @@ void MyThumbView::onThumbSizeUpdate()
 {
     sliderDragging = false;
     files->stopLoading();
-    files->clearThumbnails();
+    ThumbnailMemory::instance()->outdate();
     files->startLoading();
     list->updateVisibleRange(false);
 }

@@ -41,6 +41,28 @@ private slots:
             QCOMPARE(items[i]->thumbnail()->size(), QSize(40 + i, 40));
         }
     }
+
+    void anotherSizeIsFetchedWhenAViewAsks()
+    {
+        reset();
+        makePicture("a.png", 200, 100);
+        ThumbAppearance &appearance = MyThumbSettings::instance()->appearance;
+        appearance.displayWidth = appearance.displayHeight = 40;
+        auto model = opened();
+        model->setThumbnailMode(true);
+        model->setThumbnailsEnabled(true);
+        model->startLoading();
+        const ItemData *item = model->itemAt(0);
+        QTRY_VERIFY(item->isThumbnailLoaded());
+        QCOMPARE(item->thumbnail()->size(), QSize(40, 20));
+
+        appearance.displayWidth = appearance.displayHeight = 80;
+        ThumbnailMemory::instance()->outdate();
+        QVERIFY(item->isThumbnailLoaded());
+        QCOMPARE(item->thumbnail()->size(), QSize(40, 20));
+        QTRY_COMPARE(item->thumbnail()->size(), QSize(80, 40));
+        appearance = ThumbAppearance();
+    }
 };
 
 TEST_CLASS(ThumbnailMemoryTest)

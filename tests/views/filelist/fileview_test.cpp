@@ -2,6 +2,7 @@
 #include "core/displaytext.h"
 #include "items/model/itemlabels.h"
 #include "items/model/itemselectionmodel.h"
+#include "items/model/thumbnailmemory.h"
 #include "tests/items/model/modeltesting.h"
 #include "tests/support/dialogs.h"
 #include "views/filelist/detaildelegates.h"
@@ -313,6 +314,25 @@ private slots:
         MyThumbSettings::instance()->useThumbSize = true;
         QCOMPARE(files->listView()->visualRect(files->model()->index(4)).top(), rectOf("a.jpg").top());
         QVERIFY(files->listView()->visualRect(files->model()->index(5)).top() > rectOf("a.jpg").top());
+    }
+
+    void anotherSizeReadsNoFileAgain()
+    {
+        makePicture("p.png", 400, 600);
+        show("a.jpg");
+        const ItemData *item = files->model()->itemAt(files->model()->findRow("p.png"));
+        files->model()->setThumbnailsEnabled(true);
+        QTRY_VERIFY(item->isThumbnailLoaded());
+        const QSize former = MyThumbSettings::instance()->thumbSize;
+        QSignalSpy started(files.get(), &MyThumbView::thumbUpdateStarted);
+        QSignalSpy repainted(ThumbnailMemory::instance(), &ThumbnailMemory::restored);
+        files->setThumbSizeStart();
+        files->setThumbSize(50);
+        files->setThumbSizeEnd();
+        MyThumbSettings::instance()->thumbSize = former;
+        QTRY_VERIFY(!repainted.isEmpty());
+        QVERIFY(item->isThumbnailLoaded());
+        QVERIFY(started.isEmpty());
     }
 
     void statusLines()
