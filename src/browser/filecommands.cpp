@@ -59,7 +59,10 @@ SelectionSource FileCommands::source() const
 void FileCommands::putOnClipboard(bool cut)
 {
     const int flags = itemFlags(CompanionFiles::instance()->useForOther);
-    const QStringList paths = source().selectionAsk(flags).localFilePaths();
+    ItemSelection files = source().selectionAsk(flags);
+    if (cut)
+        files.removeSharedCompanions(); // other programs would move them away from the photos that stay
+    const QStringList paths = files.localFilePaths();
     if (!paths.isEmpty())
         platform::setClipboardFiles(paths, cut);
 }

@@ -32,8 +32,9 @@ struct FolderEntry {
 FileFacts readFileFacts(const QString &path);
 
 // Files, folders and links in the order of the file system, without "." and "..". Pipes, sockets
-// and devices are left out: opening one may never return. False when the folder can't be read.
-bool listFolder(const QString &folder, QVector<FolderEntry> *entries);
+// and devices are left out: opening one may never return. False when the folder can't be read. Most disks tell with a
+// name whether it is a file or a folder. Who needs no other facts spares a call for each.
+bool listFolder(const QString &folder, QVector<FolderEntry> *entries, bool kindsAlone = false);
 
 // Such as "/proc": what lies there is made up by the system, without end.
 bool isSystemTree(const QString &canonicalPath);

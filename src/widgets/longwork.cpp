@@ -111,6 +111,10 @@ static void showWhileRunning(const QString &text, LongWork &state, const std::fu
 bool runLongWork(const QString &text, const std::function<void(LongWork &)> &work)
 {
     LongWork state;
+    if (!isGuiThread()) {
+        work(state);
+        return true;
+    }
     const std::unique_ptr<QThread> thread(QThread::create(withSettings([&] { work(state); })));
     thread->start();
     if (thread->wait(hasWindows() ? QDeadlineTimer(unnoticedMs) : QDeadlineTimer(QDeadlineTimer::Forever)))

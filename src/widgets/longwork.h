@@ -16,5 +16,6 @@ struct LongWork {
     std::atomic<int> done{ 0 }, count{ 0 }; // without a count the bar only shows that it is busy
 };
 
-// Runs the work on a thread of its own. False when the user has asked to stop it.
+// Runs the work on a thread of its own; one that is none of the GUI does it itself. False when the user has asked to
+// stop it.
 bool runLongWork(const QString &text, const std::function<void(LongWork &)> &work);

@@ -133,31 +133,41 @@ static bool isPhoneEdit(const QString &name)
     return hasExtension(name, { "aae" });
 }
 
+CompanionFinder::CompanionFinder(const QStringList &unlisted)
+{
+    for (const QString &path : unlisted)
+        this->unlisted[folderOfPath(path)].append(fileNameOfPath(path));
+}
+
 const CompanionFinder::Listing &CompanionFinder::listingOf(const QString &folder)
 {
     auto known = folders.find(folder);
-    if (known == folders.end()) {
-        known = folders.insert(folder, {});
-        const auto list = [&] {
-            QElapsedTimer timer;
-            timer.start();
-            QVector<platform::FolderEntry> entries;
-            platform::listFolder(folder, &entries);
-            for (const platform::FolderEntry &entry : qAsConst(entries)) {
-                if (!entry.facts.isFile)
-                    continue;
-                known->byName.insert(entry.name.toLower(), entry.name);
-                known->byBaseName.insert(PathParts(folder + entry.name).baseName.toLower(), entry.name);
-            }
-            addNamedPictures(folder, *known);
-            spentMs += timer.elapsed();
-        };
-        // What is moved or renamed must not lose its sidecars, so the answer is waited for.
-        if (isGuiThread())
-            runLongWork(QString(), [&](LongWork &) { list(); });
-        else
-            list();
-    }
+    if (known != folders.end())
+        return *known;
+    known = folders.insert(folder, {});
+    // What is moved or renamed must not lose its sidecars, so the answer is waited for.
+    runLongWork(QString(), [&](LongWork &) {
+        QElapsedTimer timer;
+        timer.start();
+        QVector<platform::FolderEntry> entries;
+        platform::listFolder(folder, &entries, true);
+        QStringList names = unlisted.value(folder);
+        for (const platform::FolderEntry &entry : qAsConst(entries)) {
+            if (entry.facts.isFile)
+                names.append(entry.name);
+        }
+        names.removeDuplicates();
+        for (const QString &name : qAsConst(names)) {
+            known->byName.insert(name.toLower(), name);
+            known->byBaseName.insert(PathParts(folder + name).baseName.toLower(), name);
+        }
+        addNamedPictures(folder, *known);
+        for (const QString &name : qAsConst(names)) {
+            for (const QString &companion : hasSideFiles(name) ? companions(folder, name) : QStringList())
+                known->owners[companion].append(folder + name);
+        }
+        spentMs += timer.elapsed();
+    });
     return *known;
 }
 
@@ -168,16 +178,21 @@ static const QRegularExpression &versionNumber()
     return number;
 }
 
+// What a sidecar notes of its picture.
+static QString noteIn(const QString &sidecar, const QRegularExpression &property)
+{
+    constexpr qint64 longest = 1 << 20;
+    QFile file(sidecar);
+    return file.open(QIODevice::ReadOnly) ? property.match(QString::fromUtf8(file.read(longest))).captured(1)
+                                          : QString();
+}
+
 // "trip_01.jpg.xmp" holds the edits of a second version of "trip.jpg", or those of a "trip_01.jpg" that has gone. Raw
 // developers, who alone make versions, note the file from which one comes.
 static bool isOfVersion(const QString &sidecar, const QString &picture)
 {
     static const QRegularExpression origin(R"(\bDerivedFrom(?:="|>)([^"<\s][^"<]*))");
-    constexpr qint64 headSize = 1 << 16;
-    QFile file(sidecar);
-    if (!file.open(QIODevice::ReadOnly))
-        return false;
-    const QString name = origin.match(QString::fromUtf8(file.read(headSize))).captured(1);
+    const QString name = noteIn(sidecar, origin);
     return !name.isEmpty() && (!name.contains(versionNumber()) || !name.compare(picture, Qt::CaseInsensitive));
 }
 
@@ -227,6 +242,10 @@ QStringList CompanionFinder::companions(const QString &folder, const QString &fi
     names.removeAll(fileName);
     const auto isOthers = [&](const QString &name) { return isNamedAfterOther(folder, name, fileName); };
     names.erase(std::remove_if(names.begin(), names.end(), isOthers), names.end());
+    // "a.txt" has "a.xmp" only where no photo has it.
+    const auto isOfPhoto = [&](const QString &name) { return listingOf(folder).owners.contains(name); };
+    if (!hasSideFiles(fileName))
+        names.erase(std::remove_if(names.begin(), names.end(), isOfPhoto), names.end());
     return names;
 }
 
@@ -235,8 +254,7 @@ QStringList CompanionFinder::followers(const QString &folder, const QString &fil
     QStringList names = companions(folder, fileName);
     if (CompanionFiles::instance()->useForOther)
         return names;
-    const bool hasSidecars = isPictureOrFilm(fileName);
-    const auto stays = [&](const QString &name) { return !hasSidecars || isPictureOrFilm(name); };
+    const auto stays = [&](const QString &name) { return !hasSideFiles(fileName) || isPictureOrFilm(name); };
     names.erase(std::remove_if(names.begin(), names.end(), stays), names.end());
     return names;
 }
@@ -260,17 +278,17 @@ QStringList CompanionFinder::backups(const QString &folder, const QString &fileN
 
 bool CompanionFinder::isShared(const QString &path, const QSet<QString> &leavingPaths)
 {
-    const QString folder = path.left(path.lastIndexOf('/') + 1), name = path.mid(folder.size());
-    // The owners of "a.jpg.xmp" are called "a.*" or "a.jpg.*".
-    for (int dot = name.indexOf('.'); dot > 0; dot = name.indexOf('.', dot + 1)) {
-        for (const QString &owner : listingOf(folder).byBaseName.values(name.left(dot).toLower())) {
-            if (owner != name && isPictureOrFilm(owner) && !leavingPaths.contains(folder + owner)
-                && companions(folder, owner).contains(name))
-                return true;
-        }
-    }
-    const QString picture = find(folder, listingOf(folder).pictures.value(name));
-    return !picture.isEmpty() && !leavingPaths.contains(folder + picture);
+    const QStringList owners = listingOf(folderOfPath(path)).owners.value(fileNameOfPath(path));
+    const auto stays = [&](const QString &owner) { return !leavingPaths.contains(owner); };
+    const int staying = int(std::count_if(owners.begin(), owners.end(), stays));
+    if (staying == 0 || staying == owners.size() || !hasExtension(path, { "xmp" }))
+        return staying > 0;
+    static const QRegularExpression addressee(R"re(\bSidecarForExtension\s*(?:=\s*["']|>)\s*(\w+))re");
+    QString extension;
+    runLongWork(QString(), [&](LongWork &) { extension = noteIn(path, addressee); });
+    const auto isMeant = [&](const QString &owner) { return owner.endsWith('.' + extension, Qt::CaseInsensitive); };
+    const auto meant = std::find_if(owners.begin(), owners.end(), isMeant);
+    return meant == owners.end() || stays(*meant);
 }
 
 QStringList CompanionFinder::namesakes(const QString &folder, const QString &fileName)
@@ -296,21 +314,23 @@ bool CompanionFinder::ownsBaseName(const QString &folder, const QString &fileNam
 QStringList CompanionFinder::leftSidecars(const QString &gonePath, const QSet<QString> &leavingPaths)
 {
     const QString folder = folderOfPath(gonePath), name = fileNameOfPath(gonePath);
-    // "a.xmp" may be that of an "a.iiq", which only other programs know.
-    const auto mayOwn = [&](const QString &other) {
-        return !FileTypeManager::instance()->typeOf(other) && !accompaniesPictures(other)
-            && !leavingPaths.contains(folder + other);
-    };
-    const QString baseName = PathParts(gonePath).baseName;
-    const QStringList others = listingOf(folder).byBaseName.values(baseName.toLower());
-    const bool hasUnknown = std::any_of(others.begin(), others.end(), mayOwn);
     QStringList paths;
-    for (const QString &companion : isPictureOrFilm(name) ? companions(folder, name) : QStringList()) {
-        const bool isOfBaseName = !PathParts(folder + companion).baseName.compare(baseName, Qt::CaseInsensitive);
-        if (isSidecar(companion) && !(hasUnknown && isOfBaseName) && !isShared(folder + companion, leavingPaths))
+    for (const QString &companion : hasSideFiles(name) ? companions(folder, name) : QStringList()) {
+        if (isSidecar(companion) && !isShared(folder + companion, leavingPaths))
             paths.append(folder + companion);
     }
     return paths;
+}
+
+QStringList leftSidecars(const QStringList &gonePaths)
+{
+    const QSet<QString> gone(gonePaths.begin(), gonePaths.end());
+    CompanionFinder finder(gonePaths);
+    QStringList left;
+    for (const QString &path : gonePaths)
+        left += finder.leftSidecars(path, gone);
+    left.removeDuplicates();
+    return left;
 }
 
 QString pictureNamedBy(const QString &sideFile, const std::function<bool(const QString &name)> &exists)
@@ -357,7 +377,14 @@ QString companionNameFor(const QString &companion, const QString &oldFileName, c
 bool isSidecar(const QString &fileName)
 {
     return hasExtension(fileName, { "xmp" })
-        || (!isPictureOrFilm(fileName) && !FileTypeManager::instance()->typeOf(fileName));
+        || (!hasSideFiles(fileName) && !FileTypeManager::instance()->typeOf(fileName));
+}
+
+bool hasSideFiles(const QString &fileName)
+{
+    return isPictureOrFilm(fileName)
+        || hasExtension(
+            fileName, { "iiq", "eip", "cap", "gpr", "erf", "mef", "sr2", "dcs", "bay", "ari", "mfw", "ptx" });
 }
 
 bool isPictureOrFilm(const QString &fileName)

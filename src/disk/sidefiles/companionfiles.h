@@ -44,8 +44,14 @@ private:
 
 // Looks up many companions: cameras and programs don't agree on the case of names. Each folder is
 // listed once, so keep it for one command only.
+//
+// A side file belongs to all pictures and films that it is named after, "a.jpg.xmp" to "a.jpg" alone, unless it says
+// itself whose it is. It goes with the last of them, and one that goes earlier gets a copy.
 class CompanionFinder {
 public:
+    // `unlisted` are files that the disk doesn't list, since they lie in an archive or have just been deleted.
+    explicit CompanionFinder(const QStringList &unlisted = {});
+
     // The file's own spelling: this very name, else one that differs in case; empty when there is none.
     QString find(const QString &folder, const QString &name);
     // "a.jpg.xmp" is that of "a.jpg" where there is one, and else also that of "a.JPG".
@@ -57,7 +63,7 @@ public:
     QStringList followers(const QString &folder, const QString &fileName);
     // The backups of earlier versions. They follow a file that moves or gets another name, but stay where it is copied.
     QStringList backups(const QString &folder, const QString &fileName);
-    // Whether the companion also belongs to a picture or film that isn't leaving: "a.xmp" to "a.jpg" and "a.dng".
+    // Whether one that it belongs to stays.
     bool isShared(const QString &path, const QSet<QString> &leavingPaths);
     // The pictures and films of the same base name, also the file itself.
     QStringList namesakes(const QString &folder, const QString &fileName);
@@ -75,14 +81,19 @@ private:
         QMultiHash<QString, QString> byName, byBaseName; // both in lower case
         QMultiHash<QString, QString> byPicture;          // what names a picture; in lower case
         QHash<QString, QString> pictures;                // the other way round, as the side file spells them
+        QHash<QString, QStringList> owners;              // the paths of the pictures and films that a file belongs to
     };
 
     const Listing &listingOf(const QString &folder);
     static void addNamedPictures(const QString &folder, Listing &listing);
 
+    QHash<QString, QStringList> unlisted; // by folder
     QHash<QString, Listing> folders;
     qint64 spentMs = 0;
 };
+
+// Of all these pictures, which may have gone already.
+QStringList leftSidecars(const QStringList &gonePaths);
 
 // The picture or film that other programs mean by a file's name: "a.jpg" by "a.jpg.xmp" and
 // "a.jpg.supplemental-metadata.json", "a(1).jpg" by "a.jpg(1).json". `exists` is asked about names in lower case.
@@ -94,8 +105,11 @@ QString companionNameFor(const QString &companion, const QString &oldFileName, c
 // By its name: it holds edits and marks of another file, and can't be shown by itself.
 bool isSidecar(const QString &fileName);
 
-// By its name. Only these have sidecars of their own.
+// By its name.
 bool isPictureOrFilm(const QString &fileName);
+
+// By its name. A picture or film, also a raw photo that only other programs can read.
+bool hasSideFiles(const QString &fileName);
 
 // By its name and the user's rules: what goes with pictures and is none itself.
 bool accompaniesPictures(const QString &fileName);

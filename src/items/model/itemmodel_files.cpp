@@ -272,7 +272,7 @@ bool ItemModel::batchRename(
                 entries.append(
                     { item->folderPath(), item->fileName(), newName, item->imageId(), item->isDir(), false });
         }
-        addCompanionRenames(entries);
+        runLongWork(QString(), [&](LongWork &) { addCompanionRenames(entries); });
     });
 
     const QString inTheWay = renameAll(entries, progress);

@@ -73,49 +73,26 @@ int ItemModel::selectionCapabilities(const QModelIndexList &indexes) const
     return byPlace(capabilities, currentMode == ArchiveMode);
 }
 
-// The paths that the companions of a file would have.
-static QStringList companionCandidates(const ItemData &item)
-{
-    const QString file = item.filePath(), extension = item.suffix();
-    QStringList candidates;
-    if (extension.isEmpty())
-        return candidates;
-    for (const QString &suffix : CompanionFiles::instance()->companionSuffixes(extension)) {
-        candidates.append(file.chopped(extension.size()) + suffix);
-        if (!isPictureOrFilm('.' + suffix))
-            candidates.append(file + '.' + suffix);
-    }
-    return candidates;
-}
-
 void ItemModel::addCompanions(ItemSelection &selection, bool persistent) const
 {
     platform::trace("  ## CHECK COMPANION\n");
     // The list may not know yet of a sidecar that was written a moment ago, or hold only some files of a folder.
-    const bool askDisk = currentMode != ArchiveMode;
-    QMultiHash<QString, QString> listed;
-    for (const ItemData *item : askDisk ? Items() : all) {
+    QStringList archived;
+    for (const ItemData *item : currentMode == ArchiveMode ? all : Items()) {
         if (!item->isDir())
-            listed.insert(item->filePath().toLower(), item->filePath());
+            archived.append(item->filePath());
     }
-    CompanionFinder finder;
-    const auto existingPath = [&](const QString &candidate) -> QString {
-        if (!askDisk)
-            return listed.contains(candidate.toLower(), candidate) ? candidate : listed.value(candidate.toLower());
-        const QString folder = folderOfPath(candidate);
-        const QString name = finder.find(folder, candidate.mid(folder.size()));
-        return name.isEmpty() ? name : folder + name;
-    };
-
+    CompanionFinder finder(archived);
     const QStringList chosen = selection.filePaths();
     QSet<QString> held(chosen.begin(), chosen.end());
     for (int i = 0; i < chosen.size(); ++i) {
         const ItemData *item = selection.at(i).companion ? nullptr : selection.at(i).itemData();
         if (!item || item->isDir() || item->isParentEntry())
             continue;
-        for (const QString &candidate : companionCandidates(*item)) {
-            const QString file = existingPath(candidate);
-            if (file.isEmpty() || held.contains(file))
+        const QString folder = folderOfPath(chosen[i]);
+        for (const QString &name : finder.companions(folder, fileNameOfPath(chosen[i]))) {
+            const QString file = folder + name;
+            if (held.contains(file))
                 continue;
             held.insert(file);
             // No pointer to a hidden record: it may be gone before the selection is used.

@@ -211,8 +211,14 @@ void ItemSelection::removeSharedCompanions()
 {
     const QStringList paths = filePaths();
     const QSet<QString> leaving(paths.begin(), paths.end());
-    CompanionFinder finder;
-    const auto isShared
-        = [&](const Item &entry) { return entry.companion && finder.isShared(entry.filePath(), leaving); };
-    entries.erase(std::remove_if(entries.begin(), entries.end(), isShared), entries.end());
+    QVector<int> shared;
+    runLongWork(QString(), [&](LongWork &) {
+        CompanionFinder finder;
+        for (int i = 0; i < paths.size(); ++i) {
+            if (entries.at(i).companion && finder.isShared(paths[i], leaving))
+                shared.append(i);
+        }
+    });
+    while (!shared.isEmpty())
+        entries.removeAt(shared.takeLast());
 }

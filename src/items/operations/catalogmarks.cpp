@@ -8,6 +8,7 @@
 #include "core/catalogsettings.h"
 #include "core/metadataupdateoptions.h"
 #include "core/pathparts.h"
+#include "disk/sidefiles/descriptionfile.h"
 #include "image/zovfileinfo.h"
 #include "items/model/itemdata.h"
 #include "items/operations/anotherphoto.h"
@@ -107,6 +108,8 @@ void readCatalogMarks(ItemData *item)
 
 // Before the name of an album; no path of a category begins with it.
 static const QChar albumSign = '|';
+// Before the description, in the last line; no album begins with it.
+static const QLatin1String descriptionSign("|\t");
 
 // By image, of those that have marks: "4 2", then one category or album a line.
 static QHash<int, QStringList> describeMarks(CDB *catalog, const QVector<int> &imageIds)
@@ -152,20 +155,31 @@ MarksToSend::MarksToSend(const QList<FileOperation::FileBase *> &files)
     QVector<int> imageIds;
     for (const Image &image : images)
         imageIds.append(image.imageId);
-    const QHash<int, QStringList> lines = describeMarks(catalog, imageIds);
+    const QHash<int, QStringList> marks = describeMarks(catalog, imageIds);
+    DescriptionFile descriptions;
     for (const Image &image : images) {
-        if (lines.contains(image.imageId))
-            notes[image.file].append({ image.path, lines[image.imageId].join('\n').toUtf8() });
+        QStringList lines = marks.value(image.imageId);
+        // Those of a folder's files lie in the folder.
+        QString text = image.file->isDir() ? QString() : descriptions.description(image.path);
+        if (lines.isEmpty() && !text.isEmpty())
+            lines.append("0 0");
+        if (!text.isEmpty())
+            lines.append(descriptionSign + text.replace('\n', QChar::LineSeparator));
+        if (!lines.isEmpty())
+            notes[image.file].append({ image.path, lines.join('\n').toUtf8() });
     }
 }
 
 void MarksToSend::give(const FileOperation::FileBase *file) const
 {
-    for (const Note &note : notes.value(file))
-        platform::setFileNote(note.path, note.text);
+    for (const Note &note : notes.value(file)) {
+        // Most disks keep no more than 4 KB with a file.
+        if (!platform::setFileNote(note.path, note.text))
+            platform::setFileNote(note.path, note.text.left(note.text.indexOf("\n|\t")));
+    }
 }
 
-void receiveMarks(const QByteArray &note, int imageId)
+QString receiveMarks(const QByteArray &note, int imageId)
 {
     QStringList lines = QString::fromUtf8(note).split('\n'), categories;
     const QStringList marks = lines.takeFirst().split(' ');
@@ -174,8 +188,11 @@ void receiveMarks(const QByteArray &note, int imageId)
         catalog->setRatingById(imageId, qMin(rating, 5));
     if (const int colorLabel = marks.value(1).toInt(); colorLabel > 0)
         catalog->setColorLabelById(imageId, qMin(colorLabel, 10));
+    QString description;
     for (const QString &line : qAsConst(lines)) {
-        if (!line.startsWith(albumSign))
+        if (line.startsWith(descriptionSign))
+            description = line.mid(descriptionSign.size()).replace(QChar::LineSeparator, '\n');
+        else if (!line.startsWith(albumSign))
             categories.append(line.contains('|') ? line : line + '|'); // the path of a top category
         else if (const int albumId = catalog->getAlbumId(line.mid(1)); albumId > 0)
             catalog->addImagesToAlbum({ imageId }, albumId);
@@ -184,4 +201,5 @@ void receiveMarks(const QByteArray &note, int imageId)
         catalog->importImageKeywords(imageId, categories, false, true);
         catalog->deleteImageProp(imageId, CDB::fileKeywords); // they come from no picture
     }
+    return description;
 }

@@ -36,8 +36,8 @@ void noteMarksInFile(
 // From its row, if there is one, into the record.
 void readCatalogMarks(ItemData *item);
 
-// Before files and folders go to the trash: the marks go with the files, for the case that the user brings them back.
-// Albums that he deletes meanwhile stay deleted. The catalog is asked once for all.
+// Before files and folders go to the trash: marks and description go with the files, for the case that the user brings
+// them back. Albums that he deletes meanwhile stay deleted. The catalog is asked once for all.
 class MarksToSend {
 public:
     explicit MarksToSend(const QList<FileOperation::FileBase *> &files);
@@ -51,5 +51,6 @@ private:
     QHash<const FileOperation::FileBase *, QVector<Note>> notes;
 };
 
-// For a file that is new to the catalog: what platform::readFileNote() finds goes into its row.
-void receiveMarks(const QByteArray &note, int imageId);
+// For a file that is new to the catalog: what platform::readFileNote() finds goes into its row. Answers its
+// description.
+QString receiveMarks(const QByteArray &note, int imageId);

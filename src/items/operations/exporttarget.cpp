@@ -29,7 +29,7 @@ ExportTarget::ExportTarget(const QString &source, const QString &path)
     ZOV::readInfo(path, replaced);
     isOther = !isSource && isAnotherPhoto(source, path);
     if (isOther)
-        sidecars = CompanionFinder().leftSidecars(path, { path });
+        sidecars = leftSidecars({ path });
 }
 
 uint ExportTarget::losses(const ZOV_BITMAP *picture, const ZOV_SAVE_PARAMS &params, uint known) const
@@ -55,7 +55,7 @@ void ExportTarget::forgetReplaced() const
 {
     if (!isOther)
         return;
-    const auto discard = [this] {
+    runLongWork(QString(), [this](LongWork &) {
         static QMutex mutex; // the descriptions of a folder are read and written as a whole
         const QMutexLocker lock(&mutex);
         discardSidecars(sidecars);
@@ -64,11 +64,7 @@ void ExportTarget::forgetReplaced() const
             descriptions.removeEntry(path);
             descriptions.save();
         }
-    };
-    if (isGuiThread())
-        runLongWork(QString(), [&](LongWork &) { discard(); });
-    else
-        discard();
+    });
     ItemModelManager::instance()->changeMarks(path, [this] { CDB::instance()->deleteImage(path); });
 }
 

@@ -86,22 +86,16 @@ static bool answersSoon(const QString &path)
     return answered->tryAcquire(1, patienceMs);
 }
 
-// The finder has seen the folders when the files were still there: some sidecars can only be told beside their photo.
-static std::vector<FileOperation::File> deleteLeftSidecars(
-    const QList<FileBase *> &files, CompanionFinder &finder, bool toRecycleBin)
+static std::vector<FileOperation::File> deleteLeftSidecars(const QList<FileBase *> &files, bool toRecycleBin)
 {
-    QSet<QString> gone;
+    QStringList gone;
     for (const FileBase *file : files) {
-        if (file->done)
-            gone.insert(file->folderPath() + file->fileName());
+        if (file->done && !file->isDir())
+            gone.append(file->folderPath() + file->fileName());
     }
     std::vector<FileOperation::File> sidecars;
-    for (const FileBase *file : files) {
-        if (!file->done || file->isDir())
-            continue;
-        for (const QString &path : finder.leftSidecars(file->folderPath() + file->fileName(), gone))
-            sidecars.emplace_back(path);
-    }
+    for (const QString &path : leftSidecars(gone))
+        sidecars.emplace_back(path);
     QList<FileBase *> list;
     for (FileOperation::File &sidecar : sidecars)
         list.append(&sidecar);
@@ -132,9 +126,6 @@ bool FileOperation::deleteFiles(const QList<FileBase *> &files, bool toRecycleBi
     std::vector<File> sidecars;
     runLongWork(QString(), [&](LongWork &work) {
         const MarksToSend marks(toRecycleBin ? files : QList<FileBase *>());
-        CompanionFinder finder;
-        for (const FileBase *file : files)
-            finder.find(file->folderPath(), file->fileName());
         work.count = files.size() > 1 ? files.size() : 0;
         for (; work.done < files.size() && !work.stop; ++work.done) {
             FileBase *file = files.at(work.done);
@@ -144,7 +135,7 @@ bool FileOperation::deleteFiles(const QList<FileBase *> &files, bool toRecycleBi
         // It may have been stopped because the disk has died.
         const bool answers = answersSoon(files.first()->filePath());
         if (answers)
-            sidecars = deleteLeftSidecars(files, finder, toRecycleBin);
+            sidecars = deleteLeftSidecars(files, toRecycleBin);
         std::copy_if(
             files.begin(), files.end(), std::back_inserter(gone), [](const FileBase *file) { return file->done; });
         for (const File &sidecar : sidecars) {

@@ -2,6 +2,8 @@
 
 #include "core/displaytext.h"
 #include "core/jobsettings.h"
+#include "core/mythumbsettings.h"
+#include "disk/sidefiles/descriptionfile.h"
 #include "items/model/itemmodel.h"
 #include "items/model/itemmodelmanager.h"
 #include "items/operations/catalogmarks.h"
@@ -15,7 +17,11 @@
 
 MarkWriter *MarkWriter::instance()
 {
-    static auto *const writer = new MarkWriter;
+    static auto *const writer = [] {
+        auto *created = new MarkWriter;
+        created->moveToThread(qApp->thread());
+        return created;
+    }();
     return writer;
 }
 
@@ -51,12 +57,23 @@ void MarkWriter::add(const QString &path, const Job &job)
         mergeMarks(same->marks, job.marks);
         same->options.exportKeywords |= job.options.exportKeywords; // which the user may have asked for just once
         same->journals += job.journals;
+        if (!job.description.isEmpty())
+            same->description = job.description;
         return;
     }
     waiting.insert(path, job);
     order.append(path);
     if (!std::exchange(working, true))
         worker.start(withSettings([this] { work(); }));
+}
+
+static bool describeFile(const QString &path, const QString &text)
+{
+    DescriptionFile descriptions;
+    if (text.isEmpty() || !descriptions.description(path).isEmpty())
+        return true;
+    descriptions.setDescription(path, text, MyThumbSettings::instance()->useUtf8ForDescription);
+    return descriptions.save();
 }
 
 static WrittenFile writeJob(const QString &path, const MarkWriter::Job &job)
@@ -66,7 +83,7 @@ static WrittenFile writeJob(const QString &path, const MarkWriter::Job &job)
         if (const QStringList list = others.take(key).toStringList(); !list.isEmpty())
             keywords[key] = list;
     }
-    bool written = true;
+    bool written = describeFile(path, job.description);
     if (!others.isEmpty()) {
         MetadataUpdateOptions options = job.options;
         options.exportFlags = MetadataUpdateOptions::ExportXmp; // that setting is for keywords
@@ -75,7 +92,7 @@ static WrittenFile writeJob(const QString &path, const MarkWriter::Job &job)
     if (!keywords.isEmpty())
         written &= writeCategories(path, keywords, job.options) != Written::Failed;
     const WrittenFile file(path, written ? Written::Marks : Written::Failed);
-    if (written)
+    if (written && !job.marks.isEmpty())
         noteMarksInFile(job.imageId, file.info, keywords.value(addedKeywordsKey).toStringList(), job.options);
     return file;
 }

@@ -26,11 +26,12 @@ public:
         MetadataUpdateOptions options;
         QPointer<ItemModel> list;                         // names the file if it can't be written
         QList<std::shared_ptr<JobJournal>> journals = {}; // which go with the last of their jobs
+        QString description = {};                         // for a file that has none
     };
 
     static MarkWriter *instance();
 
-    void add(const QString &path, const Job &job);
+    void add(const QString &path, const Job &job); // any thread
     // For whoever changes, moves or deletes files: a mark must not arrive after that. It shows progress when it lasts.
     // The user may stop it; the catalog alone has the marks then.
     void finish();

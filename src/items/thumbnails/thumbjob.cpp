@@ -11,6 +11,7 @@
 #include "items/categories/categorymanager.h"
 #include "items/model/itemdata.h"
 #include "items/operations/catalogmarks.h"
+#include "items/operations/markwriter.h"
 #include "metadata/writing/photometadata.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "platform/filenote.h"
@@ -330,7 +331,9 @@ std::shared_ptr<ThumbLoadResult> ThumbJob::finish()
             sidecarDates == SidecarDates::Unknown ? row.sidecarDates : sidecarDates);
     settleMarks();
     if (!note.isEmpty() && result->imageId > 0) {
-        receiveMarks(note, result->imageId);
+        if (const QString description = receiveMarks(note, result->imageId); !description.isEmpty())
+            MarkWriter::instance()->add(
+                listedPath, { result->imageId, {}, settings->metadataOptions, {}, {}, description });
         readAside([path = path] { platform::removeFileNote(path); });
         catalog->getRatingColorTag(listedPath, result->rating, result->colorLabel, result->tagged);
         result->hasCategories = catalog->imageHasTag(result->imageId);

@@ -63,7 +63,7 @@ static QStringList copyTargets(const QStringList &paths, const QString &folder)
     QVector<int> order(paths.size());
     std::iota(order.begin(), order.end(), 0);
     const auto leadsBefore = [&](int one, int other) {
-        const auto rank = [&](int i) { return 2 * isCameraRawFile(paths[i]) + isPictureOrFilm(paths[i]); };
+        const auto rank = [&](int i) { return 2 * isCameraRawFile(paths[i]) + hasSideFiles(paths[i]); };
         return rank(one) > rank(other);
     };
     std::stable_sort(order.begin(), order.end(), leadsBefore);
@@ -75,7 +75,7 @@ static QStringList copyTargets(const QStringList &paths, const QString &folder)
             continue;
         const QString target = copyTarget(paths[i], folder), name = fileNameOfPath(paths[i]);
         targets.insert(paths[i], target);
-        if (target == folder || !isPictureOrFilm(name))
+        if (target == folder || !hasSideFiles(name))
             continue;
         for (const QString &companion : finder.companions(folderOfPath(paths[i]), name)) {
             const QString path = folderOfPath(paths[i]) + companion;
@@ -112,7 +112,8 @@ void dropItemsIntoFolder(QWidget *parent, const ItemSelection &selection, const 
     const QString folder = platform::withLastSlash(target);
     if (target.isEmpty() || !askForFacts(folder) || (!selection.isEmpty() && !askForFacts(selection.filePath(0))))
         return; // a disk doesn't answer
-    const ItemSelection items = MyFileDialog::withSidecars(selection, action == DropMoves);
+    // A move finds them by itself.
+    const ItemSelection items = action == DropMoves ? selection : MyFileDialog::withSidecars(selection, false);
 
     ItemSelection local = items;
     local.clear();

@@ -102,7 +102,7 @@ static bool belongsToPhotos(const QString &name)
 {
     // Cameras put a small picture, a small copy and subtitles beside a film or a raw file.
     const bool isFromCamera = hasExtension(name, { "thm", "lrv", "srt" });
-    return isPictureOrFilm(name) || accompaniesPictures(name) || isFromCamera
+    return hasSideFiles(name) || accompaniesPictures(name) || isFromCamera
         || FileTypeManager::instance()->is(name, FileTypeManager::Audio);
 }
 
@@ -351,9 +351,6 @@ void MyFileDialog::moveFiles(const ItemSelection &chosen, const QString &folder,
         if (selection[i].itemData() && selection[i].itemData()->isArchiveEntry())
             archived.insert(i);
     }
-    QVector<bool> companions;
-    for (const ItemSelection::Item &entry : selection)
-        companions.append(entry.companion);
     const QVector<int> places = queue(requestsFor(selection), [=](Plan &plan, const LongWork &work) {
         const QSet<QString> leaving(paths.begin(), paths.end());
         CompanionFinder finder;
@@ -365,8 +362,8 @@ void MyFileDialog::moveFiles(const ItemSelection &chosen, const QString &folder,
                 if (work.stop || archived.contains(i) || platform::samePath(folderOfPath(path), folder)
                     || leadsIntoItself(path, folder))
                     continue;
-                // What also belongs to a file that stays is copied.
-                const bool isShared = companions[i] && finder.isShared(path, leaving);
+                // What also belongs to a file that stays is copied. Who has chosen it by itself wants it to go.
+                const bool isShared = family >= 0 && finder.isShared(path, leaving);
                 const QString target = targetOf(fileNameOfPath(path), names, platform::withLastSlash(folder), finder);
                 plan.add(i, path, target, !isShared, family);
             }
@@ -630,10 +627,13 @@ void MyFileDialog::onStateChanged(QtFileCopier::State state)
 void MyFileDialog::onFinished(int id, bool error)
 {
     const QString source = copier->sourceFilePath(id), target = copier->destinationFilePath(id);
-    const Request request = requests.value(id);
+    Request request = requests.value(id);
     // What a transfer has moved may be one file under both names.
     const bool mayBeOneFile = request.transfer || request.family >= 0;
-    if (error || !transaction || (!mayBeOneFile && copier->wasSameFile(id)))
+    // On a locked card the old file stays, and a move is a copy.
+    const bool isCopy = error && copier->hasArrived(id);
+    request.moves &= !isCopy;
+    if ((error && !isCopy) || !transaction || (!mayBeOneFile && copier->wasSameFile(id)))
         return;
     arrivedPaths.insert(target.toLower(), target);
     if (request.transfer) {

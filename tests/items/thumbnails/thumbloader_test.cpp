@@ -1,11 +1,13 @@
 #include "catalog/cdb.h"
 #include "core/filetypemanager.h"
+#include "disk/sidefiles/descriptionfile.h"
 #include "image/filedescription.h"
 #include "image/savesettings.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemdata.h"
 #include "items/operations/catalogmarks.h"
 #include "items/operations/fileoperation.h"
+#include "items/operations/markwriter.h"
 #include "items/thumbnails/thumbloader.h"
 #include "items/thumbnails/thumbnailmaker.h"
 #include "metadata/exiftool/exiftool.h"
@@ -335,8 +337,11 @@ private slots:
         catalog->addImageKeywords(id, { "Family|" }, 1, false);
         const int album = catalog->addAlbum("Best | of 2020");
         catalog->addImagesToAlbum({ id }, album);
+        const QString text = "Ann, Ben\nand the dog";
+        DescriptionFile().setDescription(path, text);
         FileOperation::File file(path);
         MarksToSend({ &file }).give(&file);
+        DescriptionFile().removeEntry(path);
         for (int rating : { 4, 0 }) {
             catalog->deleteImage(path);
             const auto result = loadOne(path);
@@ -344,6 +349,8 @@ private slots:
             QCOMPARE(result->hasCategories, rating > 0);
             QCOMPARE(catalog->getAlbumImages(album).size(), rating > 0 ? 1 : 0);
         }
+        MarkWriter::instance()->finish();
+        QCOMPARE(DescriptionFile().description(path), text);
     }
 
     // The list's order is not the archive's, and other folders lie between.

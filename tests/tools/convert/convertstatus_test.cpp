@@ -147,16 +147,18 @@ private slots:
         QFETCH(bool, exists);
         QFETCH(bool, overwrite);
         QFETCH(bool, written);
-        settings.delOrg = true;
+        settings.delOrg = settings.useRecycleBin = true;
         options.output = ConvertDelivery::Zip;
         options.target = target.isEmpty() ? target : at(target);
         QVERIFY(!exists || writeFile(at("out.zip"), "old"));
+        QVERIFY(writeFile(at("a.png.xmp"), {}));
 
         ConvertStatus status;
         whenShown<QMessageBox>(
             &status, [=](QMessageBox *box) { box->button(overwrite ? QMessageBox::Yes : QMessageBox::No)->click(); });
         const QString log = run(status);
         QCOMPARE(QFile::exists(at("a.png")), !written);
+        QCOMPARE(QFile::exists(at("a.png.xmp")), !written);
         QVERIFY(QFile::exists(at("damaged.png")));
         if (written) {
             packvault::Archive archive(at("out.zip"));

@@ -1,4 +1,5 @@
 // Whole runs without a window: which files come out, and that no original is lost on the way.
+#include "disk/sidefiles/companionfiles.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "image/zovfrontend.h"
 #include "items/thumbnails/thumbnailmaker.h"
@@ -566,6 +567,34 @@ private slots:
             const XmpMetadata turned(at("in/a/turned.xmp"));
             QCOMPARE(turned.value("tiff.Orientation"), "1");
             QCOMPARE(turned.regions().value(0).rect, QRectF(0.25, 0, 0.5, 0.5));
+        }
+    }
+
+    // "a.xmp" may be that of the result, or of another picture.
+    void sidecarsGoWithDeletedOriginals()
+    {
+        const QByteArray photo = encoded(picture(40, 30, 1), "PNG");
+        const struct {
+            const char *others, *results;
+            bool useRecycleBin;
+            QStringList left;
+        } cases[] = {
+            { "", "out", true, {} },
+            { "", "out", false, { "a.png.xmp", "a.xmp" } },
+            { "", "s", true, { "a.jpg", "a.xmp" } },
+            { "s/a.gif", "out", true, { "a.gif", "a.xmp" } },
+        };
+        CompanionFiles::instance()->setRules(CompanionFiles::defaultRules());
+        settings.delOrg = true;
+        settings.inputs = QStringList(at("s/a.png"));
+        for (const auto &c : cases) {
+            QVERIFY(writeFile(settings.inputs[0], photo) && writeFile(at("s/a.xmp"), {})
+                && writeFile(at("s/a.png.xmp"), {}) && (!*c.others || writeFile(at(c.others), {})));
+            settings.useRecycleBin = c.useRecycleBin;
+            settings.folder = at(c.results);
+            run(1);
+            QCOMPARE(QStringList(filesBelow(at("s")).keys()), c.left);
+            QVERIFY(QDir(at("s")).removeRecursively());
         }
     }
 

@@ -93,6 +93,24 @@ private slots:
                               << ""
                               << "a.dng=a.dng a.xmp=a.xmp"
                               << "a.jpg=a.jpg a.xmp=a.xmp";
+        QTest::newRow("cut") << three << "cut a.jpg"
+                             << ""
+                             << "a.dng=a.dng a.xmp=a.xmp"
+                             << "a.jpg=a.jpg a.xmp=a.xmp";
+        QTest::newRow("cut the sidecar by itself") << three << "cut a.xmp"
+                                                   << ""
+                                                   << "a.dng=a.dng a.jpg=a.jpg"
+                                                   << "a.xmp=a.xmp";
+        QTest::newRow("cut one of two spellings") << "from/a.JPG from/a.jpg from/a.jpg.xmp to/"
+                                                  << "cut a.JPG"
+                                                  << ""
+                                                  << "a.jpg=a.jpg a.jpg.xmp=a.jpg.xmp"
+                                                  << "a.JPG=a.JPG";
+        QTest::newRow("cut a text beside a photo") << "from/a.jpg from/a.txt from/a.xmp to/"
+                                                   << "cut a.txt"
+                                                   << ""
+                                                   << "a.jpg=a.jpg a.xmp=a.xmp"
+                                                   << "a.txt=a.txt";
         QTest::newRow("move all") << three << "move a.dng"
                                   << ""
                                   << "" << all;
@@ -222,6 +240,11 @@ private slots:
                                         << ""
                                         << "a.dng=a.dng a.xmp=a.xmp b.jpg=a.jpg b.xmp=a.xmp"
                                         << "";
+        QTest::newRow("a raw file that only others read") << "from/a.iiq from/a.xmp"
+                                                          << "rename a.iiq b.iiq alone"
+                                                          << ""
+                                                          << "b.iiq=a.iiq b.xmp=a.xmp"
+                                                          << "";
         QTest::newRow("batch rename alone") << "from/a.jpg from/a.jpg.xmp"
                                             << "batch a.jpg b.jpg alone"
                                             << ""
@@ -251,6 +274,11 @@ private slots:
                                          << ""
                                          << "a.wav=a.wav"
                                          << "";
+        QTest::newRow("delete a film and leave its subtitles") << "from/a.gpx from/a.mp4 from/a.srt from/a.xmp"
+                                                               << "delete a.mp4 alone"
+                                                               << ""
+                                                               << "a.gpx=a.gpx a.srt=a.srt"
+                                                               << "";
         QTest::newRow("delete one of two") << "from/a.jpg from/a.xmp from/a.png from/a.jpg.xmp"
                                            << "delete a.jpg alone"
                                            << ""
@@ -302,6 +330,9 @@ private slots:
             model.deleteIndexes(selection, false);
         } else if (words[0] == "move") {
             MyFileDialog().moveFiles(selection, folder + "to/");
+        } else if (words[0] == "cut") {
+            // The clipboard holds only paths.
+            dropItemsIntoFolder(nullptr, ItemSelection::fromPaths(selection.filePaths()), folder + "to/", DropMoves);
         } else if (words[0] == "copy") {
             MyFileDialog().copyFiles(selection, folder + "to/");
         } else if (words[0] == "paste") {

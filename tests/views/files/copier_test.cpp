@@ -239,6 +239,18 @@ private slots:
         QCOMPARE(contents(at("to")), QStringList({ "a/keep=k", "b/keep=k", "c=3" }));
     }
 
+    // A locked card takes nothing away from its photos, and nobody can remove these files.
+    void whoLeavesPhotosOnTheCardGetsTheirSidecarsToo()
+    {
+        for (const Answer answer : { &QtFileCopier::skip, &QtFileCopier::skipAll }) {
+            const int photo = copier->move("/proc/version", at("to")), sidecar = copier->move("/proc/stat", at("to"));
+            copier->setLeader(sidecar, photo);
+            QVERIFY(!run({ answer }));
+            QVERIFY(copier->hasArrived(photo) && copier->hasArrived(sidecar));
+            QVERIFY(QFile::remove(at("to/version")) && QFile::remove(at("to/stat")));
+        }
+    }
+
     void refusesPipes()
     {
         QCOMPARE(mkfifo(qPrintable(at("pipe")), 0600), 0);

@@ -13,6 +13,7 @@
 #include "tests/support/dialogs.h"
 #include "tests/support/imagelibrary.h"
 #include "tests/support/testing.h"
+#include "views/files/copier/qtotherdialog.h"
 #include "views/files/dlgfile.h"
 #include "views/files/dlgfilereplace.h"
 #include "views/files/dropitems.h"
@@ -160,6 +161,21 @@ private slots:
         });
         MyFileDialog().moveFiles(ItemSelection::fromPaths({ at("from/a.jpg"), at("from/b.jpg") }), at("to"));
         QCOMPARE(stored, QStringList{ "a.jpg" });
+    }
+
+    // As on a locked card. Nobody can remove this one.
+    void whatCannotLeaveItsPlaceIsCopied()
+    {
+        const QString path = "/proc/version";
+        QVERIFY(CDB::instance()->setRating(path, 4, 1, QDateTime::currentDateTime()) > 0);
+        for (const char *button : { "skipButton", "skipAllButton", "cancelButton" }) {
+            QObject scope;
+            testing::whenShown<QtOtherDialog>(
+                &scope, [=](QtOtherDialog *dialog) { dialog->findChild<QPushButton *>(button)->click(); });
+            MyFileDialog().moveFiles(ItemSelection::fromPaths({ path }), at("to"));
+            QCOMPARE(traces("to/", "version"), "F-R");
+            QVERIFY(QFile::remove(at("to/version")));
+        }
     }
 
     void descriptionThatCannotFollowStaysAndIsReported()

@@ -76,11 +76,12 @@ namespace {
 // one for each few thousand files, and many as soon as a call has to wait for a disk or a server.
 class Describer {
 public:
-    Describer(int folder, const std::string &path, const std::vector<RawEntry> &raw, FolderEntry *out)
+    Describer(int folder, const std::string &path, const std::vector<RawEntry> &raw, FolderEntry *out, bool kindsAlone)
         : folder(folder)
         , path(path)
         , raw(raw)
         , out(out)
+        , kindsAlone(kindsAlone)
     {
     }
 
@@ -96,6 +97,7 @@ private:
     const std::string &path;
     const std::vector<RawEntry> &raw;
     FolderEntry *const out;
+    const bool kindsAlone;
     const int cores = qMin(QThread::idealThreadCount(), 8);
     std::atomic<int> next{ 0 };
     std::vector<std::future<void>> helpers;
@@ -143,6 +145,10 @@ void Describer::describe(int index, std::string &entryPath, bool &marksSupported
     const std::string &name = raw[index].name;
     FileFacts &facts = out[index].facts;
     out[index].name = QFile::decodeName(name.c_str());
+    facts.isFile = raw[index].type == DT_REG;
+    facts.isDir = raw[index].type == DT_DIR;
+    if (kindsAlone && (facts.isFile || facts.isDir))
+        return;
     facts = readFacts(folder, name.c_str());
     // A folder that may be listed but not entered tells no more than this.
     if (!facts.exists && !facts.isSymLink && errno == EACCES) {
@@ -180,7 +186,7 @@ QStringList entryNames(const QString &folder)
     return names;
 }
 
-bool listFolder(const QString &folder, QVector<FolderEntry> *entries)
+bool listFolder(const QString &folder, QVector<FolderEntry> *entries, bool kindsAlone)
 {
     entries->clear();
     const std::string path = QFile::encodeName(folder).toStdString() + '/';
@@ -190,7 +196,7 @@ bool listFolder(const QString &folder, QVector<FolderEntry> *entries)
 
     const std::vector<RawEntry> raw = readEntries(stream.get());
     entries->resize(int(raw.size()));
-    Describer(dirfd(stream.get()), path, raw, entries->data()).run();
+    Describer(dirfd(stream.get()), path, raw, entries->data(), kindsAlone).run();
 
     const auto unlisted = [](const FolderEntry &entry) {
         const FileFacts &facts = entry.facts;

@@ -4,12 +4,14 @@
 #include "core/jobsettings.h"
 #include "core/mythumbsettings.h"
 #include "core/pathparts.h"
+#include "disk/sidefiles/companionfiles.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "image/loadfailure.h"
 #include "image/losses.h"
 #include "image/pictureload.h"
 #include "image/sidecarplaces.h"
 #include "image/zovfrontend.h"
+#include "items/operations/anotherphoto.h"
 #include "items/operations/catalogmarks.h"
 #include "items/operations/fileoperation.h"
 #include "items/operations/renamefile.h"
@@ -167,6 +169,8 @@ void ConvertThread::run()
         ++writingItems;
     }
     moveDescriptions(resultsOfDeleted);
+    if (settings.useRecycleBin)
+        discardSidecars(leftSidecars(resultsOfDeleted.keys()));
 }
 
 // Comics and a few documents are known to the front end's load alone.

@@ -1,7 +1,9 @@
 #include "tools/convert/window/convertstatus.h"
 
 #include "core/appsettings.h"
+#include "disk/sidefiles/companionfiles.h"
 #include "disk/sidefiles/shots.h"
+#include "items/operations/anotherphoto.h"
 #include "platform/session.h"
 #include "platform/wholefile.h"
 #include "ui_convertstatus.h"
@@ -282,20 +284,24 @@ void ConvertStatus::deleteDelivered()
     const QPointer<ConvertStatus> alive = this;
     const QList<ConvertThread::ConvertedInput> originals = thread->convertedInputs();
     const bool toRecycleBin = useRecycleBin;
-    QStringList left, losses;
+    QStringList deleted, left, losses;
     int stayed = 0;
     runLongWork(tr("Deleting the originals..."), [&](LongWork &work) {
         work.count = originals.size();
         for (const ConvertThread::ConvertedInput &original : originals) {
             stayed += !original.whyItStays.isEmpty();
-            if (!original.whyItStays.isEmpty())
-                losses.append(ConvertLog::infoText(original.path, original.whyItStays));
-            else if (!mayBegin(original.path, work.stop) || !deleteOriginal(original, toRecycleBin))
-                left.append(original.path);
-            else if (!original.lossText.isEmpty())
-                losses.append(ConvertLog::infoText(original.path, original.lossText));
             ++work.done;
+            if (!original.whyItStays.isEmpty()) {
+                losses.append(ConvertLog::infoText(original.path, original.whyItStays));
+                continue;
+            }
+            const bool isGone = mayBegin(original.path, work.stop) && deleteOriginal(original, toRecycleBin);
+            (isGone ? deleted : left).append(original.path);
+            if (isGone && !original.lossText.isEmpty())
+                losses.append(ConvertLog::infoText(original.path, original.lossText));
         }
+        if (toRecycleBin)
+            discardSidecars(leftSidecars(deleted));
     });
     if (alive && !losses.isEmpty())
         write(losses.join('\n'));

@@ -90,12 +90,12 @@ void QtCopyThread::visitShot(int member, const std::function<void(QueuedRequest 
         visitTree(companion, visit);
 }
 
-// With the rest of its shot, as long as nothing of that has gone. Whoever skips what an interrupted copy has brought
-// already still wants what it hasn't.
+// With the rest of its shot, as long as nothing of that has gone or arrived. Whoever skips what an interrupted copy has
+// brought already still wants what it hasn't.
 void QtCopyThread::leaveOut(int id)
 {
     const QueuedRequest left = requests.value(id);
-    const bool alone = left.wasThere || (left.leader >= 0 && !requests.contains(left.leader));
+    const bool alone = left.wasThere || left.removeFailed || (left.leader >= 0 && !requests.contains(left.leader));
     const auto cancel = [](QueuedRequest &request) { request.canceled = true; };
     if (alone)
         visitTree(id, cancel);
@@ -345,7 +345,7 @@ void QtCopyThread::finishRequest(int id, bool failed)
     const QueuedRequest &request = requests[id];
     if (!request.isFolder && (!failed || request.removeFailed))
         batchFiles.insert(request.destinationPath.toLower());
-    if (request.isMove && !request.isFolder && !failed)
+    if (request.isMove && !request.isFolder && (!failed || request.removeFailed))
         movedFiles.insert(id);
     // Where a file has not gone, its companions would meet another.
     if (failed && !request.removeFailed && !request.wasThere) {
@@ -394,6 +394,12 @@ bool QtCopyThread::wasSameFile(int id)
 {
     const QMutexLocker lock(&mutex);
     return sameFiles.contains(id);
+}
+
+bool QtCopyThread::hasArrived(int id)
+{
+    const QMutexLocker lock(&mutex);
+    return movedFiles.contains(id);
 }
 
 #include "moc_qtcopythread.cpp"

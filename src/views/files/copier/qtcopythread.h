@@ -39,6 +39,7 @@ public:
     void progress() { progressRequested = true; }
     void copierDestroyed();
     bool wasSameFile(int id);
+    bool hasArrived(int id);
     // Set before the first request
     QtFileCopier::Arrival beforeArrival;
 
@@ -93,7 +94,7 @@ private:
     QHash<int, QVector<int>> companions; // of one shot, by their leader
     // What this batch reads or has written; in lower case, since memory cards ignore it.
     QSet<QString> batchFiles;
-    QSet<int> movedFiles; // by id
+    QSet<int> movedFiles; // by id; that have arrived
     QSet<int> sameFiles;  // by id
     QSet<int> skipAllErrors;
     int unheardCount = 0; // finished() signals that the GUI thread has yet to come to

@@ -170,6 +170,11 @@ bool QtFileCopier::wasSameFile(int id) const
     return worker->wasSameFile(id);
 }
 
+bool QtFileCopier::hasArrived(int id) const
+{
+    return worker->hasArrived(id);
+}
+
 void QtFileCopier::forget(int id)
 {
     const QList<int> children = requests.take(id).children;

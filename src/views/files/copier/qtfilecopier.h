@@ -96,6 +96,8 @@ public:
     qint64 size(int id) const { return requests.value(id).size; }
     // Its source and destination were one file, which has stayed as it is.
     bool wasSameFile(int id) const;
+    // A moved file is in its new place, also where the old one could not be removed.
+    bool hasArrived(int id) const;
     QList<int> childRequests(int id) const { return requests.value(id).children; }
     int currentId() const { return startedIds.isEmpty() ? -1 : startedIds.last(); }
     State state() const { return currentState; }
