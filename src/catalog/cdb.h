@@ -161,8 +161,8 @@ public:
     bool isClassified(int imageId);
     // Before one of two equal files goes: the other gets the rating, label, categories and albums that it lacks.
     void giveMarksToCopy(int imageId, const QString &copy, const QDateTime &modified, qint64 size);
-    // A new version of the picture has been saved as another file, with all that the first one holds. It gets no albums.
-    // A row that has the name already gives it those marks that it lacks.
+    // A new version of the picture has been saved as another file, with all that the first one holds. It gets no
+    // albums. A row that has the name already gives it those marks that it lacks.
     void giveMarksToVersion(int imageId, const QString &version, const QDateTime &modified, qint64 size);
     void moveImageById(int imageId, const QString &newFolder, const QString &newName);
     void renameImage(int imageId, const QString &newName);
