@@ -2,6 +2,7 @@
 
 #include "platform/dragging.h"
 #include "platform/focus.h"
+#include "widgets/fieldnames.h"
 #include "widgets/screenreader.h"
 
 QxtApplication::QxtApplication(int &argc, char **argv)
@@ -10,6 +11,7 @@ QxtApplication::QxtApplication(int &argc, char **argv)
     platform::watchKeyboardFocus();
     platform::watchForLostDrags();
     serveScreenReaders();
+    nameFieldsWhenShown();
 }
 
 #include "moc_qxtapplication.cpp"

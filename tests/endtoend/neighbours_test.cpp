@@ -1,15 +1,56 @@
-// Two programs side by side, as the user has a file manager beside ours: photos go from one to the other by the mouse.
+// The program among others: photos go by the mouse to another one and back, as with a file manager, and the screen is
+// captured.
 #include "tests/endtoend/photosteps.h"
 #include "tests/support/desktop.h"
 #include "tests/support/programhome.h"
 #include "tests/support/testing.h"
 
+#include <QImage>
+#include <QPixmap>
+#include <QScreen>
+#include <QtDBus/QDBusArgument>
+#include <QtDBus/QDBusConnection>
+#include <QtDBus/QDBusMessage>
+#include <QtDBus/QDBusObjectPath>
+#include <QtDBus/QDBusVariant>
+#include <QtDBus/QDBusVirtualObject>
+
 using namespace testing;
+
+// Takes the pictures on a Wayland desktop, where no program may look at the others.
+class DesktopPortal : public QDBusVirtualObject {
+public:
+    explicit DesktopPortal(const QString &picture)
+        : picture(picture)
+    {
+        QDBusConnection bus = QDBusConnection::sessionBus();
+        bus.registerVirtualObject("/org/freedesktop/portal/desktop", this, QDBusConnection::SubPath);
+        bus.registerService("org.freedesktop.portal.Desktop");
+    }
+
+    QString introspect(const QString &) const override { return {}; }
+
+    bool handleMessage(const QDBusMessage &call, const QDBusConnection &bus) override
+    {
+        if (call.member() != "Screenshot")
+            return bus.send(call.createReply(QVariant::fromValue(QDBusVariant(2u)))); // its version
+        const QVariantMap options = qdbus_cast<QVariantMap>(call.arguments().last());
+        const QString path = "/org/freedesktop/portal/desktop/request/" + call.service().mid(1).replace('.', '_') + '/'
+            + options["handle_token"].toString();
+        QGuiApplication::primaryScreen()->grabWindow(0).save(picture);
+        QDBusMessage response = QDBusMessage::createSignal(path, "org.freedesktop.portal.Request", "Response");
+        response << 0u << QVariantMap{ { "uri", QUrl::fromLocalFile(picture).toString() } };
+        return bus.send(call.createReply(QVariant::fromValue(QDBusObjectPath(path)))) && bus.send(response);
+    }
+
+private:
+    const QString picture;
+};
 
 class NeighboursTest : public QObject {
     Q_OBJECT
 
-    const std::unique_ptr<ProgramHome> home = std::make_unique<ProgramHome>(programPath("vistoria"));
+    std::unique_ptr<ProgramHome> home;
 
     // Fills a half of the screen.
     bool openAt(int left, const QString &folder) const
@@ -36,6 +77,9 @@ class NeighboursTest : public QObject {
     }
 
 private slots:
+    void init() { home = std::make_unique<ProgramHome>(programPath("vistoria")); }
+    void cleanup() { home.reset(); }
+
     void photosGoThereAndBack()
     {
         QVERIFY(QDir(home->filePath("")).mkdir("best") && makePhotos(home->filePath("photos"), "png"));
@@ -47,6 +91,20 @@ private slots:
         QVERIFY(eventually([&] { return patchesOf(red).value(0).left() > inPhotos.x(); }));
         QVERIFY(dragsRedPhoto(inPhotos, "photos"));
         QVERIFY(folderHolds("best", {}) && folderHolds("photos", { "a.png", "b.png", "c.png" }));
+    }
+
+    void capturesTheScreen()
+    {
+        QVERIFY(makePhotos(home->filePath("photos"), "png"));
+        home->start({ "a.png" });
+        QVERIFY(viewerShows(red));
+        const DesktopPortal portal(home->filePath("taken.png"));
+        QProcess *capture = home->start({ "-capture=desktop," + home->filePath("capture.png") });
+        QVERIFY(eventually([&] { return capture->state() == QProcess::NotRunning; }));
+        QCOMPARE(capture->exitCode(), 0);
+        const QImage picture(home->filePath("capture.png"));
+        QCOMPARE(picture.size(), QSize(1600, 1000));
+        QCOMPARE(picture.pixelColor(patchesOf(red).value(0).center()), red);
     }
 };
 

@@ -100,9 +100,13 @@
 #include "views/picture/mybitmapview.h"
 #include "widgets/dlghistorylist.h"
 #include "widgets/dlgmessage.h"
+#include "widgets/fieldnames.h"
+#include "widgets/screenreader.h"
 #include "widgets/theme/theme.h"
 #include "widgets/threadprogress.h"
 
+#include <QAccessible>
+#include <QGroupBox>
 #include <QHeaderView>
 #include <QRegularExpression>
 #include <QScopeGuard>
@@ -234,6 +238,45 @@ static QStringList sharedLetters(const QWidget *dialog)
     for (auto letter = owners.cbegin(); letter != owners.cend(); ++letter) {
         if (letter->size() > 1)
             faults << letter.key().toString() + " belongs to '" + letter->join("' and '") + "'";
+    }
+    return faults;
+}
+
+// What a screen reader calls a control: the label that belongs to it, else its name.
+static QString spokenName(QWidget *control)
+{
+    const QAccessibleInterface *reader = QAccessible::queryAccessibleInterface(control);
+    for (const auto &[label, relation] : reader->relations(QAccessible::Label)) {
+        if (label->object() != control->parentWidget())
+            return label->text(QAccessible::Name);
+    }
+    const QString name = reader->text(QAccessible::Name);
+    const auto *box = qobject_cast<QComboBox *>(control);
+    return box && !box->isEditable() ? name.chopped(box->currentText().size()).trimmed() : name;
+}
+
+// The title of a box tells of a single field there, but not of one among several.
+static QStringList withoutName(const QWidget *dialog)
+{
+    static const QRegularExpression letter("[[:alpha:]]");
+    QStringList faults;
+    QMultiMap<const QWidget *, QWidget *> calledAfterBox;
+    for (QWidget *stop : tabStops(dialog)) {
+        const QString name = spokenName(stop);
+        const auto *box = qobject_cast<const QGroupBox *>(stop->parentWidget());
+        const bool isButton = stop->inherits("QToolButton") || stop->inherits("QPushButton");
+        if (isButton && !stop->inherits("MyColorButton") && stop->property("text") == "" && stop->toolTip().isEmpty())
+            faults << "no tool tip for " + describe(stop);
+        if (!name.contains(letter) && !stop->inherits("QTabBar"))
+            faults << "no name for " + describe(stop);
+        else if (box && name == box->title())
+            calledAfterBox.insert(box, stop);
+    }
+    for (const QWidget *box : calledAfterBox.uniqueKeys()) {
+        for (const QWidget *field : calledAfterBox.values(box)) {
+            if (calledAfterBox.count(box) > 1)
+                faults << "called after its box: " + describe(field);
+        }
     }
     return faults;
 }
@@ -412,7 +455,7 @@ class DialogFormsTest : public QObject {
     {
         QCoreApplication::processEvents();
         QStringList found = cutOrOverlapping(dialog) + stepsBack(dialog) + outOfReach(dialog) + sharedLetters(dialog)
-            + withoutFocusFrame(dialog);
+            + withoutName(dialog) + withoutFocusFrame(dialog);
         const QSize size = dialog->size().expandedTo(dialog->minimumSizeHint());
         if (size.boundedTo(smallestScreen) != size)
             found << QString("too large: %1 x %2").arg(size.width()).arg(size.height());
@@ -458,6 +501,8 @@ class DialogFormsTest : public QObject {
 private slots:
     void initTestCase()
     {
+        serveScreenReaders();
+        nameFieldsWhenShown();
         testing::startImageLibrary();
         startWithDefaults();
         if (qEnvironmentVariableIsSet("VISTORIA_LONG_TEXTS"))

@@ -5,10 +5,12 @@
 
 using testing::WaylandSession;
 
+// Like the large desktops, it lets a program bring its own windows to the front.
 static const char configuration[] = "output * resolution 1600x1000\n"
                                     "default_border none\n"
                                     "default_floating_border none\n"
                                     "xwayland disable\n"
+                                    "focus_on_window_activation focus\n"
                                     "exec echo $WAYLAND_DISPLAY > %1\n";
 
 WaylandSession::WaylandSession()

@@ -4,6 +4,7 @@
 
 #include <QAccessible>
 #include <QComboBox>
+#include <QFormLayout>
 #include <QListWidget>
 #include <QTableWidget>
 #include <QTreeWidget>
@@ -62,17 +63,28 @@ private slots:
         QCOMPARE(heard, QStringList("a"));
     }
 
-    void anOpenDropDownListIsReadOut()
+    void aComboBoxTellsItsLabelAndWhatIsChosen()
     {
-        QComboBox box;
-        box.addItems({ "a", "b", "c" });
-        box.show();
-        QVERIFY(QTest::qWaitForWindowActive(&box));
-        box.showPopup();
-        QTRY_VERIFY(box.view()->hasFocus());
+        QWidget window;
+        auto *method = new QComboBox;
+        method->addItems({ "a", "b", "c" });
+        auto *other = new QLineEdit;
+        auto *form = new QFormLayout(&window);
+        form->addRow("&Method", method);
+        form->addRow("Other", other);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        other->setFocus();
         heard.clear();
-        QTest::keyClick(box.view(), Qt::Key_Down);
-        QCOMPARE(heard, QStringList("b"));
+        method->setFocus();
+        QTest::keyClick(method, Qt::Key_Down);
+        QCOMPARE(heard, QStringList({ "Method a", "Method b" }));
+
+        method->showPopup();
+        QTRY_VERIFY(method->view()->hasFocus());
+        heard.clear();
+        QTest::keyClick(method->view(), Qt::Key_Down);
+        QCOMPARE(heard, QStringList("c"));
     }
 
     void aNewNameIsReadOut()

@@ -8,6 +8,7 @@ MyTemplateLineEdit::MyTemplateLineEdit(QWidget *parent)
 {
     auto button = new QToolButton;
     button->setArrowType(Qt::RightArrow);
+    button->setToolTip(tr("Insert"));
     connect(button, &QToolButton::clicked, this, [this, button] {
         showTemplateMenu(
             button->mapToGlobal(button->rect().topRight()), lineEdit, TemplateMenuNoFileIndex | TemplateMenuNoZoom);

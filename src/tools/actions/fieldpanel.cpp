@@ -182,6 +182,7 @@ void RowPanel::addSlider(QSlider *slider, const std::function<void()> &reset)
 
     auto *button = new QToolButton(this);
     button->setIcon(namedIcon("cmd_reset.png"));
+    button->setToolTip(tr("Reset"));
     button->setAutoRaise(true);
     connect(button, &QToolButton::clicked, this, reset);
     grid->addWidget(button, row, ResetColumn);

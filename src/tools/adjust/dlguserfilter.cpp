@@ -41,6 +41,7 @@ DlgUserFilter::DlgUserFilter(QWidget *parent)
     for (int i = 0; i < int(cells.size()); ++i) {
         cells[i] = new QSpinBox(ui->gbFilter);
         cells[i]->setRange(-99, 99);
+        cells[i]->setAccessibleName(tr("Row %1, column %2").arg(i / gridSide + 1).arg(i % gridSide + 1));
         ui->matrix->addWidget(cells[i], i / gridSide, i % gridSide);
         setTabOrder(before, cells[i]);
         before = cells[i];

@@ -38,10 +38,10 @@ PhotoStepper::PhotoStepper(QWidget *parent)
     pathEdit->setReadOnly(true);
     pathEdit->setObjectName("leFilename");
 
-    first = addButton("tool_first.png", "tbFirst", {}, -INT_MAX);
-    previous = addButton("tool_prev.png", "tbPrevious", Qt::CTRL + Qt::Key_Left, -1);
-    next = addButton("tool_next.png", "tbNext", Qt::CTRL + Qt::Key_Right, 1);
-    last = addButton("tool_last.png", "tbLast", {}, INT_MAX);
+    first = addButton("tool_first.png", "tbFirst", tr("First file"), {}, -INT_MAX);
+    previous = addButton("tool_prev.png", "tbPrevious", tr("Previous file"), Qt::CTRL + Qt::Key_Left, -1);
+    next = addButton("tool_next.png", "tbNext", tr("Next file"), Qt::CTRL + Qt::Key_Right, 1);
+    last = addButton("tool_last.png", "tbLast", tr("Last file"), {}, INT_MAX);
     setWithEnds(false);
     for (QToolButton *button : { first, previous, next, last }) {
         row->addWidget(button);
@@ -50,10 +50,12 @@ PhotoStepper::PhotoStepper(QWidget *parent)
     qApp->installEventFilter(this);
 }
 
-QToolButton *PhotoStepper::addButton(const char *icon, const char *name, const QKeySequence &keys, int step)
+QToolButton *PhotoStepper::addButton(
+    const char *icon, const char *name, const QString &toolTip, const QKeySequence &keys, int step)
 {
     auto *button = new QToolButton(this);
     button->setObjectName(name);
+    button->setToolTip(toolTip);
     button->setIcon(QIcon(QStringLiteral(":/lumora/Resources/") + icon));
     button->setMinimumSize(28, 28);
     button->setShortcut(keys);

@@ -44,7 +44,8 @@ protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
-    QToolButton *addButton(const char *icon, const char *name, const QKeySequence &keys, int step);
+    QToolButton *addButton(
+        const char *icon, const char *name, const QString &toolTip, const QKeySequence &keys, int step);
     void stepTo(int position);
     void showCurrent();
 

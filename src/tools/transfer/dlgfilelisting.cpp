@@ -28,6 +28,7 @@ ListingLine::ListingLine(QWidget *parent, const QString &text)
     remove->setIcon(namedIcon("cmd_delete.png"));
     remove->setToolTip(tr("Remove column"));
     menuButton->setArrowType(Qt::RightArrow);
+    menuButton->setToolTip(tr("Insert"));
     connect(remove, &QToolButton::clicked, this, &ListingLine::onDelete);
     connect(menuButton, &QToolButton::clicked, this, &ListingLine::onMenu);
 

@@ -26,6 +26,7 @@ QToolButton *createFavoritesButton(QWidget *parent, const std::function<void(con
 
     auto *button = new QToolButton(parent);
     button->setIcon(namedIcon("fav.png"));
+    button->setToolTip(QCoreApplication::translate("FolderField", "Favorites"));
     button->setPopupMode(QToolButton::MenuButtonPopup);
     button->setMenu(menu);
     QObject::connect(button, &QToolButton::clicked, button, &QToolButton::showMenu);

@@ -14,6 +14,7 @@ MyTemplateComboEdit::MyTemplateComboEdit(QWidget *parent)
     combo->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     auto *button = new QToolButton(this);
     button->setIcon(namedIcon("arrow_right.png"));
+    button->setToolTip(tr("Insert"));
     button->setMinimumHeight(22);
 
     auto *row = new QHBoxLayout(this);

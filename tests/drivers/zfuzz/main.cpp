@@ -6,6 +6,7 @@
 // The copy that was being loaded stays in the folder named at the start; zt takes it from there.
 #include "libzov/core/bytereader.h"
 #include "libzov/core/heicturn.h"
+#include "libzov/core/storedtexts.h"
 #include "libzov/core/zov.h"
 #include "tests/support/animations.h"
 
@@ -138,6 +139,8 @@ static void saveBeside(const char *path, const ZOV_BITMAP &bitmap)
     zovSetDefaultSaveParams(&params);
     params.flags = ZOV_SAVE_KEEP_ICC;
     params.compression = below(8);
+    if (below(2))
+        zovForgetMakerPreviews(bitmap.metadata);
     if (zovSaveBitmap(copy.c_str(), &bitmap, &params) == ZOV_OK) {
         ZovScopedBitmap back;
         require(zovLoadBitmap(copy.c_str(), &back, nullptr, nullptr) == ZOV_OK, "what was saved can be loaded");
@@ -160,6 +163,7 @@ static void editCopyOf(const char *path)
     const tm date = {};
     zovJpegSetExifDates(copy, &date, &date, &date, 90);
     zovJpegTransformInPlace(copy, below(ZOV_JPEG_TRANSPOSE + 1), below(8));
+    zovJpegLosslessTransform(copy, copy, 0, 0, 16, 16, ZOV_JPEG_NONE, ZOV_JPEG_DROP_PICTURES);
     zovJpegCleanInPlace(copy, below(0x1000));
     zovDeleteFile(copy);
 }

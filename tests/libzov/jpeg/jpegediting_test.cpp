@@ -100,6 +100,15 @@ private slots:
             run("exiftool -b -ThumbnailImage a.jpg > turned.jpg");
             QVERIFY(distance(judgedRgba("turned.jpg"), judgedRgba(QString("odd.jpg -rotate %1").arg(angle))) <= 12);
         }
+
+        // Damage that a decoder takes
+        const QByteArray quantizers = QByteArray::fromHex("ffdb004300");
+        QByteArray thumbnail = testing::readFile("odd.jpg");
+        QVERIFY(thumbnail.contains(quantizers));
+        thumbnail[thumbnail.indexOf(quantizers) + quantizers.size()] = 0;
+        testing::writeFile("odd.jpg", thumbnail);
+        run("exiftool -q -overwrite_original '-ThumbnailImage<=odd.jpg' a.jpg");
+        QCOMPARE(zovJpegRotateExifThumbnail("a.jpg", 90), 0);
     }
 
     void secondPictureSurvives()

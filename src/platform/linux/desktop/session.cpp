@@ -100,8 +100,6 @@ void platform::bringToForeground(QWidget *window)
     // The window manager brings a minimised window back as it was; Qt may have forgotten that it was maximised.
     if (QX11Info::isPlatformX11())
         activateWindow(window->winId());
-    else
-        window->setWindowState(window->windowState() & ~Qt::WindowMinimized);
     takeToken();
     window->raise();
     window->activateWindow();

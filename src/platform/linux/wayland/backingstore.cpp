@@ -2,7 +2,9 @@
 
 #include "platform/linux/wayland/window.h"
 
+#include <QGuiApplication>
 #include <QPainter>
+#include <QPalette>
 
 #include <qpa/qplatformscreen.h>
 
@@ -71,8 +73,13 @@ void WaylandBackingStore::takeBuffer()
     // Only what has changed is painted.
     if (isSameSize && current != buffer)
         std::memcpy(image.bits(), current->image()->constBits(), size_t(image.sizeInBytes()));
-    if (!isSameSize && handle()->decoration())
-        handle()->decoration()->update();
+    if (!isSameSize) {
+        // At a scale such as 150 %, widgets leave lines between them that none paints.
+        image.fill(window()->requestedFormat().hasAlpha() ? QColor(Qt::transparent)
+                                                          : QGuiApplication::palette().color(QPalette::Window));
+        if (handle()->decoration())
+            handle()->decoration()->update();
+    }
     current = buffer;
 
     const QMargins framePixels(qRound(frame.left() * ratio), qRound(frame.top() * ratio), qRound(frame.right() * ratio),

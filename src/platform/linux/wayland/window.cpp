@@ -2,9 +2,10 @@
 
 #include "platform/linux/wayland/desktop.h"
 
-#include <QGuiApplication>
+#include <QApplication>
 #include <QPointer>
 #include <QScreen>
+#include <QWidget>
 
 #include <QtWaylandClient/private/qwaylandabstractdecoration_p.h>
 #include <QtWaylandClient/private/qwaylanddisplay_p.h>
@@ -79,6 +80,12 @@ void WaylandWindow::onScreenChanged()
         return;
     if (decoration())
         decoration()->update();
+    // Otherwise only what changes next would be painted with the new number of pixels.
+    const QWidgetList widgets = QApplication::allWidgets();
+    for (QWidget *widget : widgets) {
+        if (widget->window()->windowHandle() == window())
+            widget->update();
+    }
     if (isExposed())
         QWindowSystemInterface::handleExposeEvent(window(), QRect(QPoint(), geometry().size()));
 }
@@ -120,6 +127,12 @@ void WaylandWindow::setVisible(bool visible)
         requestActivateWindow();
 }
 
+void WaylandWindow::setWindowState(Qt::WindowStates states)
+{
+    wasMinimized = states & Qt::WindowMinimized;
+    QWaylandShmWindow::setWindowState(states);
+}
+
 void WaylandWindow::activate(const QByteArray &token)
 {
     if (wlSurface())
@@ -128,6 +141,11 @@ void WaylandWindow::activate(const QByteArray &token)
 
 void WaylandWindow::requestActivateWindow()
 {
+    // Only a new window comes back by itself.
+    if (std::exchange(wasMinimized, false) && !isActive()) {
+        setVisible(false);
+        setVisible(true);
+    }
     if (!desktop.activation)
         return;
     const QByteArray given = qgetenv(tokenVariable);

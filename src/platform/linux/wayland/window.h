@@ -17,6 +17,7 @@ public:
     ~WaylandWindow() override;
 
     void setVisible(bool visible) override;
+    void setWindowState(Qt::WindowStates states) override;
     void requestActivateWindow() override;
     qreal devicePixelRatio() const override { return pixelRatio; }
     void ensureSize() override;
@@ -37,6 +38,7 @@ private:
 
     const WaylandDesktop &desktop;
     qreal pixelRatio;
+    bool wasMinimized = false; // by the program; nobody tells when the user brings it back
     wp_viewport *viewport = nullptr;
     zwp_idle_inhibitor_v1 *inhibitor = nullptr;
 };

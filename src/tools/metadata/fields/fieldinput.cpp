@@ -35,6 +35,7 @@ FieldInput::FieldInput(QWidget *parent)
     , menuButton(new QToolButton(this))
 {
     menuButton->setIcon(namedIcon("arrow_right.png"));
+    menuButton->setToolTip(tr("Insert"));
     menuButton->setFocusPolicy(Qt::ClickFocus);
     connect(menuButton, &QToolButton::clicked, this,
         [this] { emit menuRequested(menuButton->mapToGlobal(menuButton->rect().topRight())); });
@@ -199,6 +200,7 @@ ListInput::ListInput(QWidget *parent)
 {
     auto *deleteButton = new QToolButton(this);
     deleteButton->setIcon(namedIcon("delete.png"));
+    deleteButton->setToolTip(tr("Remove"));
     deleteButton->setEnabled(false);
 
     auto *grid = gridWithoutMargins(this);

@@ -35,6 +35,18 @@ IptcDateGroup::IptcDateGroup(const Controls &controls, int dateDataset, int time
     setDateReader(controls.text, iptcDateOf);
     readWholeDates(controls.date);
     readWholeDates(controls.time);
+
+    const QPair<QWidget *, QString> names[] = {
+        { controls.fixed, tr("Date and time") },
+        { controls.date, tr("Date") },
+        { controls.time, tr("Time") },
+        { controls.ofFile, tr("Date of the file") },
+        { controls.source, tr("Date of the file") },
+        { controls.free, tr("Date as a text") },
+        { controls.text, tr("Date as a text") },
+    };
+    for (const auto &[control, name] : names)
+        control->setAccessibleName(name);
 }
 
 void IptcDateGroup::touch(bool newDate, bool newTime)
