@@ -3,6 +3,7 @@
 #include <QCoreApplication>
 #include <QDateTime>
 #include <QDir>
+#include <QRegularExpression>
 #include <QTextDocument>
 
 #include <numeric>
@@ -42,7 +43,12 @@ QString dateTimeText(const QDateTime &time, const char *separator)
     // The long form would name this machine's time zone, which a camera's date does not have.
     const QLocale locale;
     const QString timeFormat = locale.timeFormat(QLocale::LongFormat).remove("(t)").remove('t').trimmed();
-    return locale.toString(time.date(), QLocale::ShortFormat) + separator + locale.toString(time.time(), timeFormat);
+    QString clock = locale.toString(time.time(), timeFormat);
+    // Some languages write it out, as "20 h 50 min 56 s", for which there is no room below a photo.
+    static const QRegularExpression written("\\d\\P{N}*\\p{L}\\P{N}*\\d");
+    if (clock.contains(written))
+        clock = locale.toString(time.time(), "HH:mm:ss");
+    return locale.toString(time.date(), QLocale::ShortFormat) + separator + clock;
 }
 
 QString formatDuration(qint64 milliseconds)

@@ -7,6 +7,7 @@
 #include "core/typedpattern.h"
 #include "tests/support/testing.h"
 
+#include <QScopeGuard>
 #include <QTextCodec>
 
 class TextHelpersTest : public QObject {
@@ -82,6 +83,28 @@ private slots:
         };
         for (const auto &c : cases)
             QCOMPARE(c.text, c.expected);
+    }
+
+    void timesAreShortInEveryLanguage()
+    {
+        const struct {
+            const char *language, *time;
+        } cases[] = {
+            { "en_US", "8:50:56 PM" },
+            { "de_DE", "20:50:56" },
+            { "fi_FI", "20.50.56" },
+            { "bg_BG", "20:50:56 ч." },
+            { "ja_JP", "20:50:56" },
+            { "ko_KR", "20:50:56" },
+            { "th_TH", "20:50:56" },
+            { "fr_CA", "20:50:56" },
+        };
+        const auto resetLanguage = qScopeGuard([usual = QLocale()] { QLocale::setDefault(usual); });
+        const QDateTime date({ 2026, 12, 28 }, { 20, 50, 56 });
+        for (const auto &c : cases) {
+            QLocale::setDefault(QLocale(c.language));
+            QCOMPARE(dateTimeText(date, "|").section('|', 1), c.time);
+        }
     }
 
     void aCameraShowsTheHourThatSummerTimeLeavesOut()

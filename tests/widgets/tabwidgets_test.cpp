@@ -4,6 +4,7 @@
 #include "widgets/tabs/mytabwidget.h"
 #include "widgets/tabs/mytabwidgetex.h"
 
+#include <QStyleOption>
 #include <QToolBar>
 
 namespace {
@@ -37,6 +38,15 @@ struct Tabs : MyTabWidget {
             [this](int index) { log += QString("from %1 ").arg(pages.indexOf(static_cast<Page *>(widget(index)))); });
         connect(this, &MyTabWidget::currentChanged, this, [this](int index) { log += QString("to %1 ").arg(index); });
         show();
+    }
+};
+
+struct NarrowBar : MyTabBar {
+    QString shownText(int index) const
+    {
+        QStyleOptionTab tab;
+        initStyleOption(&tab, index);
+        return tab.text;
     }
 };
 
@@ -103,6 +113,25 @@ private slots:
         QVERIFY(page.bar->isVisible());
         page.bar->hide();
         QVERIFY(!page.toolBarsVisible);
+    }
+
+    void photosOfOneSeriesCanBeToldApart()
+    {
+        NarrowBar bar;
+        bar.addTab("Browser");
+        for (int number = 101; number < 120; ++number) {
+            const QString name = QString("DSC_%1.JPG").arg(number, 4, 10, QChar('0'));
+            bar.setTabToolTip(bar.addTab(name), "/photos/" + name);
+        }
+        bar.resize(1000, 30);
+        bar.show();
+        QVERIFY(QTest::qWaitForWindowExposed(&bar, testing::patienceMs));
+        QCOMPARE(bar.shownText(0), "Browser");
+        QSet<QString> texts;
+        for (int index = 1; index < bar.count(); ++index)
+            texts << bar.shownText(index);
+        QCOMPARE(texts.size(), bar.count() - 1);
+        QVERIFY(bar.shownText(1) != bar.tabText(1));
     }
 
     void hiddenTabsComeBackInPlace()

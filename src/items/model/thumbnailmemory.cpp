@@ -1,6 +1,8 @@
 #include "items/model/thumbnailmemory.h"
 
 #include "catalog/cdb.h"
+#include "disk/archive/archivefeed.h"
+#include "items/model/itemdata.h"
 #include "items/thumbnails/thumbjob.h"
 #include "items/thumbnails/thumbloader.h"
 #include "widgets/diskanswer.h"
@@ -101,9 +103,23 @@ void ThumbnailMemory::trim()
     bytesAfterTrim = bytes;
 }
 
+// Null for files that lie in no archive.
+std::shared_ptr<ArchiveFeed> ThumbnailMemory::feedOf(const ItemData &item)
+{
+    if (!item.isArchiveEntry())
+        return nullptr;
+    std::shared_ptr<ArchiveFeed> feed = archive.lock();
+    if (!feed || archivePath != item.archivePath()) {
+        archivePath = item.archivePath();
+        archive = feed = std::make_shared<ArchiveFeed>(archivePath);
+    }
+    return feed;
+}
+
 void ThumbnailMemory::fetch(const std::shared_ptr<Picture> &picture, const ItemData &item)
 {
-    const auto job = std::make_shared<ThumbJob>(item, std::make_shared<ThumbnailSettings>(), CDB::instance(), nullptr);
+    const auto job = std::make_shared<ThumbJob>(
+        item, std::make_shared<ThumbnailSettings>(), CDB::instance(), nullptr, feedOf(item));
     job->requestThumbnail(ThumbLoader::displaySize(), ThumbLoader::storeSize());
     const auto work = [this, job, picture, size = sizes] {
         // Scrolled past long ago. If it is still in view, the next paint asks again.

@@ -10,6 +10,7 @@
 #include <memory>
 #include <vector>
 
+class ArchiveFeed;
 class ItemData;
 
 class ThumbnailMemory : public QObject {
@@ -40,11 +41,14 @@ private:
     void trim();
     void fetch(const std::shared_ptr<Picture> &picture, const ItemData &item);
     void startReaders();
+    std::shared_ptr<ArchiveFeed> feedOf(const ItemData &item);
 
     std::vector<std::weak_ptr<Picture>> held; // the oldest first
     qint64 bytes = 0;                         // with those of deleted items, until the next trim
     qint64 bytesAfterTrim = 0;
     int sizes = 0;                              // how many there have been
     std::vector<std::function<void()>> waiting; // to fetch one each
-    int readers = 0;                            // that do so and haven't taken long
+    std::weak_ptr<ArchiveFeed> archive;         // which those that wait read from
+    QString archivePath;
+    int readers = 0; // that do so and haven't taken long
 };

@@ -73,11 +73,12 @@ MyThumbListView::DropKind MyThumbListView::dropKindAt(const QDragMoveEvent *even
 void MyThumbListView::dragMoveEvent(QDragMoveEvent *event)
 {
     const QModelIndex index = indexAt(event->pos());
-    const QRect bar = index.isValid() ? orderBarAt(event, index) : QRect();
-    dropIndicator->setGeometry(bar.translated(viewport()->pos()));
-    dropIndicator->setVisible(!bar.isEmpty());
-
     const DropKind kind = dropKindAt(event, index);
+    const bool intoFolder = kind != RefusedDrop && !dropFolderOf(index).isEmpty();
+    const QRect mark = intoFolder ? visualRect(index) : index.isValid() ? orderBarAt(event, index) : QRect();
+    dropIndicator->setGeometry(mark.translated(viewport()->pos()));
+    dropIndicator->setVisible(!mark.isEmpty());
+
     QAbstractItemView::dragMoveEvent(event);
     moveDrop = kind == MoveDrop && (event->possibleActions() & Qt::MoveAction);
     event->setDropAction(moveDrop ? Qt::MoveAction : event->proposedAction());

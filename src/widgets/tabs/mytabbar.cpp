@@ -11,7 +11,7 @@ MyTabBar::MyTabBar(QWidget *parent)
     : QTabBar(parent)
 {
     setUsesScrollButtons(true);
-    setElideMode(Qt::ElideMiddle);
+    setElideMode(Qt::ElideLeft); // photos of one series differ at the end
     setAcceptDrops(true);
     setFocusPolicy(Qt::NoFocus);
     setContextMenuPolicy(Qt::CustomContextMenu);
@@ -105,6 +105,19 @@ QSize MyTabBar::tabSizeHint(int index) const
         size.setWidth(maxTabWidth);
     else if (hasIcon)
         size.rwidth() += 24;
+    return size;
+}
+
+// A file's whole path is in the tool tip. What has none, such as the browser, stays whole.
+QSize MyTabBar::minimumTabSizeHint(int index) const
+{
+    QSize size = tabSizeHint(index);
+    const bool isFixed = maxTabWidth > 0 || (onlyIcons && !tabIcon(index).isNull());
+    if (isFixed || tabToolTip(index).isEmpty())
+        return size;
+    constexpr int numberAndExtension = 8;
+    const QString text = tabText(index), end = QChar(0x2026) + text.right(numberAndExtension);
+    size.rwidth() -= std::max(0, fontMetrics().horizontalAdvance(text) - fontMetrics().horizontalAdvance(end));
     return size;
 }
 

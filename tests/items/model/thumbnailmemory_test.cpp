@@ -1,3 +1,4 @@
+#include "disk/archive/zipfiles.h"
 #include "items/model/thumbnailmemory.h"
 #include "tests/items/model/modeltesting.h"
 
@@ -42,17 +43,29 @@ private slots:
         }
     }
 
+    void anotherSizeIsFetchedWhenAViewAsks_data()
+    {
+        QTest::addColumn<bool>("packed");
+        QTest::newRow("of a file") << false;
+        QTest::newRow("of an archive's entry") << true;
+    }
+
     void anotherSizeIsFetchedWhenAViewAsks()
     {
+        QFETCH(bool, packed);
         reset();
         makePicture("a.png", 200, 100);
+        if (packed)
+            QVERIFY(zipFiles(folder + "b.zip", { folder + "a.png" }));
         ThumbAppearance &appearance = MyThumbSettings::instance()->appearance;
         appearance.displayWidth = appearance.displayHeight = 40;
         auto model = opened();
+        if (packed)
+            QVERIFY(model->setPathname(folder + "b.zip"));
         model->setThumbnailMode(true);
         model->setThumbnailsEnabled(true);
         model->startLoading();
-        const ItemData *item = model->itemAt(0);
+        const ItemData *item = model->itemAt(model->findRow("a.png"));
         QTRY_VERIFY(item->isThumbnailLoaded());
         QCOMPARE(item->thumbnail()->size(), QSize(40, 20));
 

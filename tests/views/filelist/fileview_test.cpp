@@ -17,6 +17,7 @@
 #include <QHeaderView>
 #include <QMessageBox>
 #include <QMimeData>
+#include <QRubberBand>
 #include <QScrollBar>
 
 namespace {
@@ -264,6 +265,27 @@ private slots:
             QTRY_COMPARE(QFile::exists(folder + "bar/foo/x.jpg"), agrees);
             QCOMPARE(QFile::exists(folder + "foo/x.jpg"), !agrees);
         }
+    }
+
+    void theFolderBelowADragIsMarked()
+    {
+        show("from/ from/x.jpg to/ z.jpg");
+        QMimeData data;
+        data.setUrls({ QUrl::fromLocalFile(folder + "from/x.jpg") });
+        const auto dragOver = [&](const QPoint &pos) {
+            QDragMoveEvent move(pos, Qt::CopyAction | Qt::MoveAction, &data, Qt::LeftButton, {});
+            QApplication::sendEvent(viewport(), &move);
+            const auto *mark = files->currentView()->findChild<QRubberBand *>();
+            return mark->isVisible() ? mark->geometry().translated(-viewport()->pos()) : QRect();
+        };
+        QDragEnterEvent enter({}, Qt::CopyAction | Qt::MoveAction, &data, Qt::LeftButton, {});
+        QApplication::sendEvent(viewport(), &enter);
+        QCOMPARE(dragOver(rectOf("to").center()), rectOf("to"));
+        QCOMPARE(dragOver(rectOf("z.jpg").center()), QRect());
+        QCOMPARE(dragOver(rectOf("from").center()), rectOf("from"));
+        QDragLeaveEvent leave;
+        QApplication::sendEvent(viewport(), &leave);
+        QVERIFY(!files->currentView()->findChild<QRubberBand *>()->isVisible());
     }
 
     void dropFromTheSameVolumeMoves()
