@@ -16,6 +16,12 @@ using namespace qtpictures;
 static const QStringList endlessFormats
     = { "fax", "rfa", "rfax", "can", "jtf", "mh", "oaz", "ofx", "sci", "vfx", "wfx", "sfax" };
 
+// libheif makes RGB of the colours by itself, and since its version 1.17 it rounds otherwise.
+static int roundingOf(const QString &path)
+{
+    return path.endsWith(".heic") ? 1 : 0;
+}
+
 class ReadersTest : public QObject {
     Q_OBJECT
 
@@ -44,7 +50,7 @@ private slots:
         if (reference.endsWith(".near.png"))
             QVERIFY2(off.mean < 3, qPrintable(QString::number(off.mean)));
         else
-            QCOMPARE(off.largest, 0);
+            QVERIFY2(off.largest <= roundingOf(path), qPrintable(QString::number(off.largest)));
     }
 
     void probeAndReducedLoadAgree_data() { addPairs(); }

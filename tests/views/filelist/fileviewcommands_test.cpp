@@ -532,7 +532,9 @@ private slots:
                   .replace(bits, "irot" + QByteArray::fromHex("0300000000000000"))
                   .replace(QByteArray::fromHex("00020403040586"), QByteArray::fromHex("00020403040485"))
             + QByteArray::fromHex("0000000c") + "mpvdfilm";
-        QImage expected(fixture + ".png");
+        Bitmap whole;
+        QCOMPARE(whole.load(fixture), ZOV_OK);
+        QImage expected = whole.toImage();
         for (const QByteArray &photo : { apple, samsung }) {
             QVERIFY(testing::writeFile(path, photo));
             for (const int orientation : { 3, 8, 1, 6 }) {
