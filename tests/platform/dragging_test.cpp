@@ -40,7 +40,10 @@ private slots:
         window.show();
         QVERIFY(QTest::qWaitForWindowExposed(&window, testing::patienceMs));
         bool hung = false;
-        QTimer::singleShot(0, &window, [&] { enterWithOthersDrag(window); });
+        // Again and again, as the first may come before the drag has begun.
+        QTimer others;
+        connect(&others, &QTimer::timeout, &window, [&] { enterWithOthersDrag(window); });
+        others.start(100);
         QTimer::singleShot(testing::patienceMs, &window, [&] {
             hung = true;
             QDrag::cancel();
