@@ -4,7 +4,7 @@
 #include "platform/linux/wayland/entrypoints.h"
 #include "platform/linux/wayland/window.h"
 
-#include <QGuiApplication>
+#include <QApplication>
 
 #include <qpa/qplatformintegrationplugin.h>
 #include <qpa/qwindowsysteminterface.h>
@@ -32,6 +32,8 @@ public:
         if (event->type() == QEvent::KeyPress && target->isWindowType() && target != QGuiApplication::focusWindow())
             QWindowSystemInterface::handleWindowActivated<QWindowSystemInterface::SynchronousDelivery>(
                 static_cast<QWindow *>(target));
+        if (event->type() == QEvent::Hide && target->isWindowType())
+            QMetaObject::invokeMethod(this, &ActiveWindowKeeper::findAgain, Qt::QueuedConnection);
         return false;
     }
 
@@ -44,6 +46,11 @@ private:
             if (handle && display->isWindowActivated(handle))
                 return QWindowSystemInterface::handleWindowActivated(window);
         }
+        // KDE takes the keyboard from all windows between a menu and the next one, which Qt would close at once if the
+        // program counted as inactive.
+        if (!QApplication::activePopupWidget())
+            QWindowSystemInterface::handleApplicationStateChanged(
+                QGuiApplication::focusWindow() ? Qt::ApplicationActive : Qt::ApplicationInactive);
     }
 
     QtWaylandClient::QWaylandDisplay *const display;
@@ -59,6 +66,8 @@ public:
 
     bool hasCapability(Capability capability) const override
     {
+        if (capability == ApplicationState)
+            return true; // the ActiveWindowKeeper tells it
         return capability == WindowActivation ? bool(desktop.activation)
                                               : QWaylandIntegration::hasCapability(capability);
     }

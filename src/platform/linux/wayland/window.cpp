@@ -7,6 +7,8 @@
 #include <QScreen>
 #include <QWidget>
 
+#include <qpa/qwindowsysteminterface.h>
+
 #include <QtWaylandClient/private/qwaylandabstractdecoration_p.h>
 #include <QtWaylandClient/private/qwaylanddisplay_p.h>
 #include <QtWaylandClient/private/qwaylandinputdevice_p.h>
@@ -73,8 +75,22 @@ void WaylandWindow::keepScreenOn(bool on)
     }
 }
 
+// Nobody tells where on its screen a window lies. Qt takes the corner, and keeps menus on the screen that it finds
+// there.
+void WaylandWindow::setGeometry(const QRect &geometry)
+{
+    // Before it is shown, a window may be sent to another screen, to fill that.
+    const bool isOfItsOwn = window()->type() == Qt::Window || window()->type() == Qt::Dialog;
+    QScreen *screen = isOfItsOwn && !window()->isVisible() ? QGuiApplication::screenAt(geometry.center()) : nullptr;
+    if (screen && screen != window()->screen())
+        QWindowSystemInterface::handleWindowScreenChanged<QWindowSystemInterface::SynchronousDelivery>(
+            window(), screen);
+    QWaylandShmWindow::setGeometry(geometry);
+}
+
 void WaylandWindow::onScreenChanged()
 {
+    QWaylandShmWindow::setGeometry(geometry());
     const qreal ratio = desktop.pixelRatioOf(window()->screen());
     if (std::exchange(pixelRatio, ratio) == ratio)
         return;
