@@ -52,7 +52,9 @@ platform::PortalRequest::PortalRequest(
     options.insert("handle_token", token);
     QDBusMessage call = QDBusMessage::createMethodCall(service, object, interface, method);
     call.setArguments(arguments << options);
-    const auto *answer = new QDBusPendingCallWatcher(bus.asyncCall(call), this);
+    // What is called without a bus never ends.
+    const auto *answer = new QDBusPendingCallWatcher(
+        bus.isConnected() ? bus.asyncCall(call) : QDBusPendingCall::fromError(bus.lastError()), this);
     connect(answer, &QDBusPendingCallWatcher::finished, this, [this](const QDBusPendingCallWatcher *call) {
         if (call->isError())
             onResponse(~0u, {});
