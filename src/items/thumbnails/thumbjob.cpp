@@ -187,13 +187,18 @@ static int declinedMarks(const ZOV_METADATA_BLOCK *blocks)
         | (xmp.value("digiKam.ColorLabel") == "0" && !hasLabel ? 0xFF00 : 0);
 }
 
-// A backup that was fetched, or a photo whose sidecar has gone, knows nothing of later marks.
-bool ThumbJob::knowsLastMarks() const
+// Cameras say of each photo that it has none, so the file must have had some when it was last read. A backup that was
+// fetched, or a photo whose sidecar has gone, knows nothing of later marks.
+int ThumbJob::removedMarks() const
 {
+    const int declined = declinedMarks(result->info.info.metadata);
     const bool lostSidecar = row.hadSidecar && !(result->info.info.flags & ZOV_INFO_SIDECAR_MERGED);
     const bool isOlder = (!row.modifiedDate.isEmpty() && catalogDateText(modified) < row.modifiedDate)
         || (sidecarDates != SidecarDates::Unknown && sidecarDates < row.sidecarDates);
-    return !lostSidecar && !isOlder;
+    if (!declined || lostSidecar || isOlder)
+        return 0;
+    const int before = ItemData::ratingLabelFromXmp(row.matches ? row.info : row.formerInfo, true);
+    return (before & 0xFF ? declined & 0xFF : 0) | (before & 0xFF00 ? declined & 0xFF00 : 0);
 }
 
 void ThumbJob::noteFileRead()
@@ -204,8 +209,7 @@ void ThumbJob::noteFileRead()
     const auto both = [](bool rating, bool label) { return (rating ? 0xFF : 0) | (label ? 0xFF00 : 0); };
     marksInFile.emplace();
     marksInFile->marks = ItemData::ratingLabelFromXmp(result->info, result->metadataKinds & ThumbLoadResult::Xmp);
-    if (knowsLastMarks())
-        marksInFile->declined = declinedMarks(result->info.info.metadata);
+    marksInFile->removed = removedMarks();
     marksInFile->imported = isPhoto ? both(options.xmpRatingImport, options.xmpLabelImport) : 0;
     if (result->readOnRequest)
         marksInFile->occasion = ownMarksMayGo ? FileMarks::ReadOverOwn : FileMarks::ReadOnRequest;

@@ -101,6 +101,11 @@ private slots:
                                                    << ""
                                                    << "a.dng=a.dng a.jpg=a.jpg"
                                                    << "a.xmp=a.xmp";
+        QTest::newRow("cut two sidecars by themselves") << "from/a.dng from/a.pp3 from/a.xmp to/"
+                                                        << "cut a.pp3+a.xmp alone"
+                                                        << ""
+                                                        << "a.dng=a.dng"
+                                                        << "a.pp3=a.pp3 a.xmp=a.xmp";
         QTest::newRow("cut one of two spellings") << "from/a.JPG from/a.jpg from/a.jpg.xmp to/"
                                                   << "cut a.JPG"
                                                   << ""

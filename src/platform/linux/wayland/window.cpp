@@ -36,6 +36,7 @@ WaylandWindow::WaylandWindow(QWindow *window, const WaylandDesktop &desktop)
     connect(this, &QWaylandWindow::wlSurfaceCreated, this, &WaylandWindow::onSurfaceCreated);
     connect(this, &QWaylandWindow::wlSurfaceDestroyed, this, &WaylandWindow::onSurfaceDestroyed);
     connect(window, &QWindow::screenChanged, this, &WaylandWindow::onScreenChanged);
+    onScreenChanged();
 }
 
 WaylandWindow::~WaylandWindow()
@@ -75,11 +76,10 @@ void WaylandWindow::keepScreenOn(bool on)
     }
 }
 
-// Nobody tells where on its screen a window lies. Qt takes the corner, and keeps menus on the screen that it finds
-// there.
+// Nobody tells where on its screen a window lies, so Qt takes the corner. But before it is shown, a window may be sent
+// to another screen, to fill that.
 void WaylandWindow::setGeometry(const QRect &geometry)
 {
-    // Before it is shown, a window may be sent to another screen, to fill that.
     const bool isOfItsOwn = window()->type() == Qt::Window || window()->type() == Qt::Dialog;
     QScreen *screen = isOfItsOwn && !window()->isVisible() ? QGuiApplication::screenAt(geometry.center()) : nullptr;
     if (screen && screen != window()->screen())
@@ -90,7 +90,15 @@ void WaylandWindow::setGeometry(const QRect &geometry)
 
 void WaylandWindow::onScreenChanged()
 {
-    QWaylandShmWindow::setGeometry(geometry());
+    QWaylandShmWindow::setGeometry(geometry()); // Qt keeps menus on the screen that it finds there
+    // Another scale gives the screen another size.
+    if (const QScreen *screen = window()->screen())
+        connect(screen, &QScreen::geometryChanged, this, &WaylandWindow::updatePixelRatio, Qt::UniqueConnection);
+    updatePixelRatio();
+}
+
+void WaylandWindow::updatePixelRatio()
+{
     const qreal ratio = desktop.pixelRatioOf(window()->screen());
     if (std::exchange(pixelRatio, ratio) == ratio)
         return;

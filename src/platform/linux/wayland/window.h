@@ -34,6 +34,7 @@ private:
     void onSurfaceCreated();
     void onSurfaceDestroyed();
     void onScreenChanged();
+    void updatePixelRatio();
     void updateInhibitor();
     void activate(const QByteArray &token);
 
