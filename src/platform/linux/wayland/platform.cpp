@@ -2,6 +2,7 @@
 #include "platform/linux/wayland/backingstore.h"
 #include "platform/linux/wayland/desktop.h"
 #include "platform/linux/wayland/entrypoints.h"
+#include "platform/linux/wayland/sessionmanager.h"
 #include "platform/linux/wayland/window.h"
 
 #include <QApplication>
@@ -82,6 +83,11 @@ public:
     {
         return isOurs(window) ? new platform::WaylandBackingStore(window, display())
                               : QWaylandIntegration::createPlatformBackingStore(window);
+    }
+
+    QPlatformSessionManager *createPlatformSessionManager(const QString &id, const QString &key) const override
+    {
+        return new platform::WaylandSessionManager(id, key);
     }
 
 private:

@@ -36,6 +36,7 @@ private:
     void onScreenChanged();
     void updatePixelRatio();
     void updateInhibitor();
+    void putOverParent();
     void activate(const QByteArray &token);
 
     const WaylandDesktop &desktop;
