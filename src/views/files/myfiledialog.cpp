@@ -362,8 +362,8 @@ void MyFileDialog::moveFiles(const ItemSelection &chosen, const QString &folder,
                 if (work.stop || archived.contains(i) || platform::samePath(folderOfPath(path), folder)
                     || leadsIntoItself(path, folder))
                     continue;
-                // What also belongs to a file that stays is copied. The first is what was chosen.
-                const bool isShared = i != members.first() && finder.isShared(path, leaving);
+                // What belongs to a file that goes and to one that stays is copied.
+                const bool isShared = finder.belongsToAny(path, leaving) && finder.isShared(path, leaving);
                 const QString target = targetOf(fileNameOfPath(path), names, platform::withLastSlash(folder), finder);
                 plan.add(i, path, target, !isShared, family);
             }
