@@ -288,6 +288,24 @@ private slots:
         QVERIFY(!files->currentView()->findChild<QRubberBand *>()->isVisible());
     }
 
+    // It is marked there, too.
+    void aDropOnAFolderOfTheDetailsGoesIntoIt()
+    {
+        show("from/ from/x.jpg to/", MyThumbView::Details);
+        QMimeData data;
+        data.setUrls({ QUrl::fromLocalFile(folder + "from/x.jpg") });
+        const QPoint pos = rectOf("to").center();
+        const Qt::DropActions actions = Qt::CopyAction | Qt::MoveAction;
+        QDragEnterEvent enter(pos, actions, &data, Qt::LeftButton, {});
+        QDragMoveEvent move(pos, actions, &data, Qt::LeftButton, {});
+        QDropEvent drop(pos, actions, &data, Qt::LeftButton, {});
+        for (QEvent *event : std::initializer_list<QEvent *>{ &enter, &move, &drop })
+            QApplication::sendEvent(viewport(), event);
+        QVERIFY(QFile::exists(folder + "to/x.jpg"));
+        QVERIFY(QFile::exists(folder + "from/x.jpg"));
+        QVERIFY(!QFile::exists(folder + "x.jpg"));
+    }
+
     void dropFromTheSameVolumeMoves()
     {
         show("from/ from/x.jpg to/");
