@@ -147,14 +147,16 @@ private slots:
 
     void missingCodecIsTold()
     {
-        const QString whole = scratch.filePath("sound.mkv"), odd = scratch.filePath("odd.mkv");
+        const QString whole = scratch.filePath("sound.mkv"), silent = scratch.filePath("silent.mkv"),
+                      odd = scratch.filePath("odd.mkv");
+        QVERIFY(ffmpeg({ "-i", film, "-c", "copy", silent }));
         QVERIFY(ffmpeg({ "-i", film, "-f", "lavfi", "-i", "sine=d=2", "-c:v", "copy", "-c:a", "flac", whole }));
         QMDKWidget widget;
         widget.resize(200, 200);
         widget.show();
         QSignalSpy missing(&widget, &QMDKWidget::codecMissing);
         QSignalSpy failed(&widget, &QMDKWidget::failed);
-        testing::writeFile(odd, testing::readFile(whole).replace("ISO/AVC", "ISO/XYZ"));
+        testing::writeFile(odd, testing::readFile(silent).replace("ISO/AVC", "ISO/XYZ"));
         widget.setMedia(odd, true);
         QVERIFY(failed.wait(testing::patienceMs));
         QVERIFY(failed.last()[0].toString().contains("codec"));
