@@ -231,6 +231,20 @@ private slots:
         QVERIFY(!files->detailsView()->header()->isSortIndicatorShown());
     }
 
+    void anOrderMadeByHandOutlastsOtherFolders()
+    {
+        show("a.jpg b.jpg c.jpg other/ other/x.jpg other/y.jpg");
+        files->model()->moveRows({ indexOf("c.jpg") }, indexOf("a.jpg"));
+        files->setPathname(folder + "other/");
+        files->refresh();
+        files->setSort(-1, MyThumbView::Descending);
+        QVERIFY(rows(*files->model()).endsWith("y.jpg x.jpg"));
+        files = std::make_unique<MyThumbView>(); // the next start
+        files->setPathname(folder);
+        QVERIFY(rows(*files->model()).endsWith("c.jpg a.jpg b.jpg"));
+        files->setSort(ItemModel::NameColumn, MyThumbView::Ascending);
+    }
+
     void deleteMovesOn()
     {
         show("a.jpg b.jpg c.jpg");
