@@ -242,6 +242,20 @@ private slots:
         }
     }
 
+    // "Select all" takes both. Each further run finds what the first has made.
+    void rawPhotosBesideTheirJpegs()
+    {
+        setInputs({ "a.dng", "a.jpg", "b.jpg", "b.dng" });
+        settings.overwrite = ConvertSettings::Replace;
+        QCOMPARE(results(), QStringList({ "a_dng.jpg", "!a.jpg", "!b.jpg", "b_dng.jpg" }));
+        settings.overwrite = ConvertSettings::Skip;
+        QCOMPARE(results(), QStringList({ "a_dng.jpg", "skipped", "skipped", "b_dng.jpg" }));
+        QVERIFY(make({ "a_dng.jpg" }));
+        QCOMPARE(results(), QStringList({ "skipped", "skipped", "skipped", "b_dng.jpg" }));
+        settings.overwrite = ConvertSettings::Replace;
+        QCOMPARE(results(), QStringList({ "!a_dng.jpg", "!a.jpg", "!b.jpg", "b_dng.jpg" }));
+    }
+
     void existingFiles_data()
     {
         QTest::addColumn<int>("overwrite");

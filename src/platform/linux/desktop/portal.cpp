@@ -2,16 +2,33 @@
 
 #include "platform/linux/desktop/bus.h"
 
+#include <QDBusError>
 #include <QDBusPendingCallWatcher>
-#include <QDBusVariant>
 
 static const QString service = "org.freedesktop.portal.Desktop", object = "/org/freedesktop/portal/desktop";
 
-uint platform::portalVersion(const QString &interface)
+static const QString properties = "org.freedesktop.DBus.Properties";
+
+static bool maySucceed(const QDBusMessage &reply)
 {
-    const QDBusMessage reply = callService(QDBusConnection::sessionBus(), service, object,
-        "org.freedesktop.DBus.Properties", "Get", { interface, "version" });
-    return isAnswer(reply) ? reply.arguments().value(0).value<QDBusVariant>().variant().toUInt() : 0;
+    return platform::isAnswer(reply) || QDBusError(reply).type() == QDBusError::NoReply;
+}
+
+bool platform::mayHavePortal(const QString &interface)
+{
+    return maySucceed(
+        callService(QDBusConnection::sessionBus(), service, object, properties, "Get", { interface, "version" }));
+}
+
+void platform::askForPortal(QObject *receiver, const QString &interface, const std::function<void(bool mayHave)> &take)
+{
+    QDBusMessage call = QDBusMessage::createMethodCall(service, object, properties, "Get");
+    call.setArguments({ interface, "version" });
+    const auto *answer = new QDBusPendingCallWatcher(QDBusConnection::sessionBus().asyncCall(call), receiver);
+    QObject::connect(answer, &QDBusPendingCallWatcher::finished, receiver, [take](QDBusPendingCallWatcher *call) {
+        call->deleteLater();
+        take(maySucceed(call->reply()));
+    });
 }
 
 QString platform::PortalRequest::newToken()

@@ -39,6 +39,7 @@ static QString upperFolder(const QString &folder)
 OutputNaming::OutputNaming(const ConvertSettings &settings, const Question &ask)
     : settings(settings)
     , ask(ask)
+    , inputs(settings.inputs.begin(), settings.inputs.end())
     , overwrite(settings.overwrite)
     , root(inputRoot())
 {
@@ -242,13 +243,15 @@ void OutputNaming::keepEndingOfInput(const Source &source, const QString &input,
         target.extension = own;
 }
 
-// Nobody means a camera's "IMG_1.JPG" by the "IMG_1.jpg" of his raw photos, nor another "a.tif" by the "a.tiff" that he
-// converts. Those get a name that every run finds again.
+// Nobody means a camera's "IMG_1.JPG" by the "IMG_1.jpg" of his raw photos, nor one that he converts with them, nor
+// another "a.tif" by the "a.tiff" that he converts. Those get a name that every run finds again.
 void OutputNaming::tellFromNeighbour(const QString &input, Target &target)
 {
     const QString existing = fileAt(target.path());
-    const bool isOther = !existing.isEmpty() && existing != target.path() && !platform::samePath(existing, input)
-        && !isNameOfInput(input, target.path());
+    const bool isOfSameShot
+        = inputs.contains(existing) && !target.name.compare(PathParts(input).baseName, Qt::CaseInsensitive);
+    const bool isOther = !existing.isEmpty() && (existing != target.path() || isOfSameShot)
+        && !platform::samePath(existing, input) && !isNameOfInput(input, target.path());
     if (!isOther && !target.isBesideInput())
         return;
     target.name += '_' + PathParts(input).extension.toLower();
