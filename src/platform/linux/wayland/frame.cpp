@@ -127,6 +127,8 @@ bool WaylandFrame::handleMouse(QtWaylandClient::QWaylandInputDevice *device, con
             press(Maximize);
         else if (!button)
             startMove(device, buttons);
+        if (!button)
+            buttons = Qt::NoButton; // a desktop that moves the window keeps the release to itself
     } else if (isLeftReleased(buttons)) {
         if (std::exchange(pressed, NoButton) == button)
             press(button);
