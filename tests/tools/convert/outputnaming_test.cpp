@@ -283,6 +283,24 @@ private slots:
         QCOMPARE(results(), QStringList({ "skipped", "skipped", "a_2.jpg" }));
     }
 
+    // Else each run would leave one more "a_1.jpg".
+    void aPhotoAndItsRawFileKeepTheirNamesInEachRun()
+    {
+        for (const int overwrite : { ConvertSettings::Replace, ConvertSettings::Ask }) {
+            settings.overwrite = overwrite;
+            reply = OutputNaming::Yes;
+            settings.folder.clear();
+            setInputs({ "a.dng", "a.jpg", "b.dng", "b.JPG" });
+            QCOMPARE(results(), QStringList({ "a_dng.jpg", "!a.jpg", "b_dng.jpg", "!b.JPG" }));
+            settings.folder = "out";
+            const QStringList names{ "out/a.jpg", "out/a_jpg.jpg", "out/b.jpg", "out/b_jpg.jpg" };
+            QCOMPARE(results(), names);
+            QVERIFY(make(names));
+            QCOMPARE(results().join(' '), '!' + names.join(" !"));
+            QVERIFY(QDir(at("out")).removeRecursively());
+        }
+    }
+
     // With the default settings and no look at the disk, each of these lost a picture.
     void noResultTakesAnothersPlace_data()
     {
@@ -292,7 +310,7 @@ private slots:
         QTest::addColumn<QStringList>("expected");
 
         QTest::newRow("two formats") << QStringList{ "photo.png", "photo.bmp" } << "" << 1
-                                     << QStringList{ "photo.jpg", "photo_1.jpg" };
+                                     << QStringList{ "photo.jpg", "photo_bmp.jpg" };
         QTest::newRow("one name") << QStringList{ "a.png", "b.png", "c.png" } << "x" << 1
                                   << QStringList{ "x.jpg", "x_1.jpg", "x_2.jpg" };
         QTest::newRow("an input still to come")
@@ -302,7 +320,7 @@ private slots:
         QTest::newRow("over itself") << QStringList{ "a.jpg" } << "" << 1 << QStringList{ "!a.jpg" };
         QTest::newRow("further pages") << QStringList{ "a.jpg" } << "" << 3 << QStringList{ "a_1.jpg" };
         QTest::newRow("differing case") << QStringList{ "A.png", "a.bmp" } << "" << 1
-                                        << QStringList{ "A.jpg", "a_1.jpg" };
+                                        << QStringList{ "A.jpg", "a_bmp.jpg" };
     }
     void noResultTakesAnothersPlace()
     {
