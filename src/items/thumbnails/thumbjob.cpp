@@ -12,7 +12,9 @@
 #include "items/model/itemdata.h"
 #include "items/operations/catalogmarks.h"
 #include "items/operations/markwriter.h"
+#include "metadata/writing/colorlabels.h"
 #include "metadata/writing/photometadata.h"
+#include "metadata/writing/sidecars.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "platform/filenote.h"
 #include "platform/trace.h"
@@ -179,12 +181,24 @@ void ThumbJob::takeInformation()
         noteFileRead();
 }
 
-static int declinedMarks(const ZOV_METADATA_BLOCK *blocks)
+// Only what it had before, when it was read last. Cameras say of each photo that it has no stars.
+int ThumbJob::declinedMarks() const
 {
-    const XmpMetadata xmp(blocks);
+    QString folder, name;
+    ZovFileInfo former;
+    if (!catalog || row.imageId <= 0 || !catalog->sharedMarks(row.imageId)
+        || !catalog->getImageMeta(row.imageId, folder, name, former))
+        return 0;
+    const int marks = ItemData::ratingLabelFromXmp(former, true);
+    const XmpMetadata xmp(result->info.info.metadata);
     const bool hasLabel = !xmp.value("xmp.Label").isEmpty() || !xmp.value("dt.colorlabels").isEmpty();
-    return (!xmp.value("xmp.Rating").isEmpty() && xmp.rating() == 0 ? 0xFF : 0)
-        | (xmp.value("digiKam.ColorLabel") == "0" && !hasLabel ? 0xFF00 : 0);
+    const auto declinesLabel = [&] {
+        return xmp.value("digiKam.ColorLabel") == "0"
+            || (!xmp.value("dt.xmp_version").isEmpty()
+                && hasNoColorInDarktable(sidecarOf(path, settings->metadataOptions).packet));
+    };
+    return ((marks & 0xFF) && !xmp.value("xmp.Rating").isEmpty() && xmp.rating() == 0 ? 0xFF : 0)
+        | ((marks & 0xFF00) && !hasLabel && declinesLabel() ? 0xFF00 : 0);
 }
 
 // A backup that was fetched, or a photo whose sidecar has gone, knows nothing of later marks.
@@ -205,7 +219,7 @@ void ThumbJob::noteFileRead()
     marksInFile.emplace();
     marksInFile->marks = ItemData::ratingLabelFromXmp(result->info, result->metadataKinds & ThumbLoadResult::Xmp);
     if (knowsLastMarks())
-        marksInFile->declined = declinedMarks(result->info.info.metadata);
+        marksInFile->declined = declinedMarks();
     marksInFile->imported = isPhoto ? both(options.xmpRatingImport, options.xmpLabelImport) : 0;
     if (result->readOnRequest)
         marksInFile->occasion = ownMarksMayGo ? FileMarks::ReadOverOwn : FileMarks::ReadOnRequest;
