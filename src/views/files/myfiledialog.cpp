@@ -171,7 +171,8 @@ static QStringList namesOf(const QVector<int> &shot, const QStringList &paths)
 static QStringList sidecarsBeside(const QStringList &paths, bool move, const LongWork &work)
 {
     QStringList sidecars;
-    QSet<QString> held(paths.begin(), paths.end());
+    const QSet<QString> chosen(paths.begin(), paths.end());
+    QSet<QString> held = chosen;
     CompanionFinder finder;
     for (const QString &path : paths) {
         const QString folder = folderOfPath(path);
@@ -180,7 +181,7 @@ static QStringList sidecarsBeside(const QStringList &paths, bool move, const Lon
         if (!QFileInfo(path).isFile())
             continue;
         const QString photo = fileNameOfPath(path);
-        QStringList names = finder.followers(folder, photo);
+        QStringList names = finder.followers(folder, photo, chosen);
         names.erase(std::remove_if(names.begin(), names.end(), isPictureOrFilm), names.end());
         for (const QString &name : names + (move ? finder.backups(folder, photo) : QStringList())) {
             if (held.contains(folder + name))
