@@ -8,7 +8,7 @@ find_package(PkgConfig REQUIRED)
 
 pkg_check_modules(libraryCodecs REQUIRED IMPORTED_TARGET lcms2 libdeflate libjpeg libpng zlib)
 pkg_check_modules(programLibraries REQUIRED IMPORTED_TARGET lcms2 libdeflate minizip sqlite3 zimg zlib)
-pkg_check_modules(xcb REQUIRED IMPORTED_TARGET xcb xcb-keysyms xcb-xfixes)
+pkg_check_modules(xcb REQUIRED IMPORTED_TARGET xcb xcb-keysyms xcb-xfixes xkbcommon)
 pkg_check_modules(wayland REQUIRED IMPORTED_TARGET wayland-client wayland-protocols)
 pkg_get_variable(waylandProtocols wayland-protocols pkgdatadir)
 find_program(waylandScanner wayland-scanner REQUIRED)

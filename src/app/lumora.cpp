@@ -30,6 +30,7 @@
 #include "widgets/theme/theme.h"
 
 #include <QDesktopServices>
+#include <QDrag>
 #include <QScreen>
 
 Lumora::Lumora(QWidget *parent, Qt::WindowFlags flags)
@@ -171,6 +172,8 @@ void Lumora::openHandedOver()
 
 void Lumora::closeEvent(QCloseEvent *event)
 {
+    // It would keep mouse and keys from the questions, and the program from ending: its picture counts as a window.
+    QDrag::cancel();
     const QByteArray geometry = modes->geometryToKeep();
     const bool confirmed = tabs->count() < 2
         || DlgMessage::confirm(this, QString(), tr("Do you want to quit?"), DlgMessage::Quit) == QMessageBox::Ok;

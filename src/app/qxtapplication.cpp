@@ -1,5 +1,6 @@
 #include "app/qxtapplication.h"
 
+#include "platform/colordialogs.h"
 #include "platform/dragging.h"
 #include "platform/focus.h"
 #include "widgets/fieldnames.h"
@@ -10,6 +11,7 @@ QxtApplication::QxtApplication(int &argc, char **argv)
 {
     platform::watchKeyboardFocus();
     platform::watchForLostDrags();
+    platform::watchColorDialogs();
     serveScreenReaders();
     nameFieldsWhenShown();
 }

@@ -249,7 +249,7 @@ FileRow CDB::readRow(const QString &path, const QDateTime &modified, qint64 size
     if (!file.matches || !isWhole) {
         if (isWhole && wasCutShort(file.info))
             file.state = FileRow::NeverRead;
-        file.info.clear();
+        file.formerInfo = std::exchange(file.info, {});
         return file;
     }
 

@@ -14,7 +14,7 @@ int FileMarks::mergedInto(int inRow, int shared) const
         const int ours = inRow & part, common = shared & part, theirs = marks & part;
         const bool isForgotten = doubtful & part && !common;
         const bool fileCounts = imported & part && (theirs || occasion == WrittenForOther);
-        if (declined & imported & part && ours == common)
+        if (removed & imported & part && ours == common)
             continue;
         merged |= fileCounts && (isForgotten || !isUsersOwn(occasion, ours, common)) ? theirs : ours;
     }

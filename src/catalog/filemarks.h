@@ -14,9 +14,8 @@ struct FileMarks {
     int mergedInto(int inRow, int shared) const;
 
     int marks = 0;
-    // Bits of those that the file says it has none of: what it had goes. Cameras say so of each photo, so the user's
-    // own marks stay.
-    int declined = 0;
+    // Bits of those that were taken away in the file. The user's own marks stay.
+    int removed = 0;
     Occasion occasion = Read;
     int imported = 0xFFFF; // without the marks that the user doesn't want from files
     // Those that are written into files. If a row shares none of them, an early version has forgotten where they came

@@ -20,5 +20,6 @@ struct FileRow : CatalogEntry {
     bool hadSidecar = false; // that told of it
     qint64 sidecarDates = SidecarDates::Unknown;
     ZovFileInfo info;
+    ZovFileInfo formerInfo; // instead of the other one, where the file has changed since
     int itemFlags = 0;
 };

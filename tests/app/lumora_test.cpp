@@ -28,6 +28,8 @@
 #include "widgets/tabs/mytabbar.h"
 
 #include <QClipboard>
+#include <QDrag>
+#include <QMimeData>
 #include <QPushButton>
 
 class LumoraTest : public MainWindowTestBase {
@@ -316,6 +318,21 @@ private slots:
         QVERIFY(!window->close());
         QCOMPARE(tabTexts(), QString("a.png [* Clipboard 1]"));
         QVERIFY(!tabs->viewers().first()->isEmpty());
+    }
+
+    // The program would stay without a window.
+    void closingEndsADrag()
+    {
+        QTimer::singleShot(0, window.get(), &QWidget::close);
+        bool hung = false;
+        QTimer::singleShot(testing::patienceMs, window.get(), [&] {
+            hung = true;
+            QDrag::cancel();
+        });
+        auto *drag = new QDrag(window.get());
+        drag->setMimeData(new QMimeData);
+        drag->exec();
+        QVERIFY(!hung && !window->isVisible());
     }
 
     void linksWithoutAddressAreNotOffered()

@@ -2,50 +2,15 @@
 // captured.
 #include "tests/endtoend/photosteps.h"
 #include "tests/support/desktop.h"
+#include "tests/support/desktopportal.h"
 #include "tests/support/programhome.h"
 #include "tests/support/testing.h"
 
 #include <QImage>
 #include <QPixmap>
 #include <QScreen>
-#include <QtDBus/QDBusArgument>
-#include <QtDBus/QDBusConnection>
-#include <QtDBus/QDBusMessage>
-#include <QtDBus/QDBusObjectPath>
-#include <QtDBus/QDBusVariant>
-#include <QtDBus/QDBusVirtualObject>
 
 using namespace testing;
-
-// Takes the pictures on a Wayland desktop, where no program may look at the others.
-class DesktopPortal : public QDBusVirtualObject {
-public:
-    explicit DesktopPortal(const QString &picture)
-        : picture(picture)
-    {
-        QDBusConnection bus = QDBusConnection::sessionBus();
-        bus.registerVirtualObject("/org/freedesktop/portal/desktop", this, QDBusConnection::SubPath);
-        bus.registerService("org.freedesktop.portal.Desktop");
-    }
-
-    QString introspect(const QString &) const override { return {}; }
-
-    bool handleMessage(const QDBusMessage &call, const QDBusConnection &bus) override
-    {
-        if (call.member() != "Screenshot")
-            return bus.send(call.createReply(QVariant::fromValue(QDBusVariant(2u)))); // its version
-        const QVariantMap options = qdbus_cast<QVariantMap>(call.arguments().last());
-        const QString path = "/org/freedesktop/portal/desktop/request/" + call.service().mid(1).replace('.', '_') + '/'
-            + options["handle_token"].toString();
-        QGuiApplication::primaryScreen()->grabWindow(0).save(picture);
-        QDBusMessage response = QDBusMessage::createSignal(path, "org.freedesktop.portal.Request", "Response");
-        response << 0u << QVariantMap{ { "uri", QUrl::fromLocalFile(picture).toString() } };
-        return bus.send(call.createReply(QVariant::fromValue(QDBusObjectPath(path)))) && bus.send(response);
-    }
-
-private:
-    const QString picture;
-};
 
 class NeighboursTest : public QObject {
     Q_OBJECT
@@ -98,7 +63,10 @@ private slots:
         QVERIFY(makePhotos(home->filePath("photos"), "png"));
         home->start({ "a.png" });
         QVERIFY(viewerShows(red));
-        const DesktopPortal portal(home->filePath("taken.png"));
+        const DesktopPortal portal([taken = home->filePath("taken.png")](const QString &, const QVariantMap &) {
+            QGuiApplication::primaryScreen()->grabWindow(0).save(taken);
+            return QVariantMap{ { "uri", QUrl::fromLocalFile(taken).toString() } };
+        });
         QProcess *capture = home->start({ "-capture=desktop," + home->filePath("capture.png") });
         QVERIFY(eventually([&] { return capture->state() == QProcess::NotRunning; }));
         QCOMPARE(capture->exitCode(), 0);

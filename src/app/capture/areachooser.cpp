@@ -1,6 +1,6 @@
 #include "app/capture/areachooser.h"
 
-#include "platform/screen.h"
+#include "platform/session.h"
 
 #include <QMouseEvent>
 #include <QPainter>
@@ -15,7 +15,7 @@ AreaChooser::AreaChooser(const QImage &desktop)
     setWindowModality(Qt::ApplicationModal);
     setAttribute(Qt::WA_OpaquePaintEvent);
     setCursor(Qt::CrossCursor);
-    if (platform::seesWindows())
+    if (platform::canKeepOnTop())
         setGeometry(QGuiApplication::primaryScreen()->virtualGeometry());
     else
         setWindowState(Qt::WindowFullScreen);

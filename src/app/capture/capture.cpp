@@ -45,7 +45,11 @@ bool Capture::arm(QWidget *window, const CaptureSettings &wanted)
         auto *timer = new QTimer(this);
         timer->setSingleShot(true);
         connect(timer, &QTimer::timeout, this, &Capture::onDelayOver);
-        timer->start(std::max<std::chrono::milliseconds>(std::chrono::seconds(settings.delay), settlingTime));
+        const auto delay = std::max<std::chrono::milliseconds>(std::chrono::seconds(settings.delay), settlingTime);
+        timer->start(delay);
+        // Some desktops minimise no window.
+        constexpr std::chrono::seconds mostForHiding(2);
+        hiding.setRemainingTime(delay + mostForHiding);
         trigger = timer;
     }
     if (settings.hideWindow && mainWindow)
@@ -63,7 +67,7 @@ void Capture::onKeyRefused()
 void Capture::onDelayOver()
 {
     const QWindow *window = settings.hideWindow && mainWindow ? mainWindow->windowHandle() : nullptr;
-    if (window && window->isExposed() && mainWindow->isMinimized())
+    if (window && window->isExposed() && mainWindow->isMinimized() && !hiding.hasExpired())
         qobject_cast<QTimer *>(trigger)->start(settlingTime);
     else
         makeCapture();

@@ -2,6 +2,7 @@
 // process, a child of the application. GUI thread.
 #pragma once
 
+#include <QDeadlineTimer>
 #include <QImage>
 #include <QObject>
 #include <QPointer>
@@ -62,5 +63,6 @@ private:
     QPointer<QWidget> mainWindow;
     QPointer<AreaChooser> chooser;
     QObject *trigger = nullptr;
+    QDeadlineTimer hiding; // of the main window
     QPointer<QObject> question; // to the desktop, which may ask the user
 };

@@ -309,6 +309,12 @@ bool CompanionFinder::isShared(const QString &path, const QSet<QString> &leaving
         owners.begin(), owners.end(), [&](const QString &owner) { return !leavingPaths.contains(owner); });
 }
 
+bool CompanionFinder::belongsToAny(const QString &path, const QSet<QString> &pictures)
+{
+    const QStringList owners = listingOf(folderOfPath(path)).owners.value(fileNameOfPath(path));
+    return std::any_of(owners.begin(), owners.end(), [&](const QString &owner) { return pictures.contains(owner); });
+}
+
 QStringList CompanionFinder::namesakes(const QString &folder, const QString &fileName)
 {
     QStringList names = listingOf(folder).byBaseName.values(PathParts('/' + fileName).baseName.toLower());

@@ -181,33 +181,28 @@ void ThumbJob::takeInformation()
         noteFileRead();
 }
 
-// Only what it had before, when it was read last. Cameras say of each photo that it has no stars.
-int ThumbJob::declinedMarks() const
+// Those of `before` that the file says it has none of.
+static int declinedMarks(const QString &path, const ZOV_METADATA_BLOCK *blocks, int before)
 {
-    QString folder, name;
-    ZovFileInfo former;
-    if (!catalog || row.imageId <= 0 || !catalog->sharedMarks(row.imageId)
-        || !catalog->getImageMeta(row.imageId, folder, name, former))
-        return 0;
-    const int marks = ItemData::ratingLabelFromXmp(former, true);
-    const XmpMetadata xmp(result->info.info.metadata);
+    const XmpMetadata xmp(blocks);
+    const bool declinesStars = (before & 0xFF) && !xmp.value("xmp.Rating").isEmpty() && xmp.rating() == 0;
     const bool hasLabel = !xmp.value("xmp.Label").isEmpty() || !xmp.value("dt.colorlabels").isEmpty();
-    const auto declinesLabel = [&] {
-        return xmp.value("digiKam.ColorLabel") == "0"
-            || (!xmp.value("dt.xmp_version").isEmpty()
-                && hasNoColorInDarktable(sidecarOf(path, settings->metadataOptions).packet));
-    };
-    return ((marks & 0xFF) && !xmp.value("xmp.Rating").isEmpty() && xmp.rating() == 0 ? 0xFF : 0)
-        | ((marks & 0xFF00) && !hasLabel && declinesLabel() ? 0xFF00 : 0);
+    const bool declinesLabel = (before & 0xFF00) && !hasLabel
+        && (xmp.value("digiKam.ColorLabel") == "0"
+            || (!xmp.value("dt.xmp_version").isEmpty() && hasNoColorInDarktable(sidecarOf(path).packet)));
+    return (declinesStars ? before & 0xFF : 0) | (declinesLabel ? before & 0xFF00 : 0);
 }
 
-// A backup that was fetched, or a photo whose sidecar has gone, knows nothing of later marks.
-bool ThumbJob::knowsLastMarks() const
+// Cameras say of each photo that it has none, so the file must have had some when it was last read. A backup that was
+// fetched, or a photo whose sidecar has gone, knows nothing of later marks.
+int ThumbJob::removedMarks() const
 {
     const bool lostSidecar = row.hadSidecar && !(result->info.info.flags & ZOV_INFO_SIDECAR_MERGED);
     const bool isOlder = (!row.modifiedDate.isEmpty() && catalogDateText(modified) < row.modifiedDate)
         || (sidecarDates != SidecarDates::Unknown && sidecarDates < row.sidecarDates);
-    return !lostSidecar && !isOlder;
+    const int before
+        = lostSidecar || isOlder ? 0 : ItemData::ratingLabelFromXmp(row.matches ? row.info : row.formerInfo, true);
+    return before ? declinedMarks(path, result->info.info.metadata, before) : 0;
 }
 
 void ThumbJob::noteFileRead()
@@ -218,8 +213,7 @@ void ThumbJob::noteFileRead()
     const auto both = [](bool rating, bool label) { return (rating ? 0xFF : 0) | (label ? 0xFF00 : 0); };
     marksInFile.emplace();
     marksInFile->marks = ItemData::ratingLabelFromXmp(result->info, result->metadataKinds & ThumbLoadResult::Xmp);
-    if (knowsLastMarks())
-        marksInFile->declined = declinedMarks();
+    marksInFile->removed = removedMarks();
     marksInFile->imported = isPhoto ? both(options.xmpRatingImport, options.xmpLabelImport) : 0;
     if (result->readOnRequest)
         marksInFile->occasion = ownMarksMayGo ? FileMarks::ReadOverOwn : FileMarks::ReadOnRequest;

@@ -72,8 +72,7 @@ private:
     void keepForCatalog(const ZOV_BITMAP *thumbnail);
     void present(ZOV_BITMAP *bitmap);
     void noteLateChange();
-    int declinedMarks() const;
-    bool knowsLastMarks() const;
+    int removedMarks() const;
     void noteFileRead();
     QStringList sharedWithFile() const;
     void settleMarks();

@@ -186,9 +186,11 @@ static bool isNews(const Topic &topic, const QByteArray &now, const QByteArray &
     return false;
 }
 
-// Those that came and went in the photo.
+// Those that came and went in the photo. Beside a sidecar without keywords all of the photo's count.
 static bool takeNewerKeywords(XmpPacket &sidecar, const XmpPacket &photo, const Checksums &noted)
 {
+    if (!xmp::tells(sidecar, xmp::KeywordFamily))
+        return false;
     const xmp::Keywords now = xmp::keywordsOf(photo), present = xmp::keywordsOf(sidecar);
     if (told(now).isEmpty() || told(now) == noted.photo || told(present) != noted.sidecar)
         return false;

@@ -127,11 +127,12 @@ static int familyOf(const Property &property)
 }
 
 // Raw developers write an empty list of labels for each photo. What has been cleared is told by the first name.
-static bool tells(const XmpPacket &packet, const std::vector<Property> &family)
+bool xmp::tells(const XmpPacket &packet, Family family)
 {
-    return std::any_of(family.begin(), family.end(), [&](const Property &property) {
+    const std::vector<Property> &names = namesOf(family);
+    return std::any_of(names.begin(), names.end(), [&](const Property &property) {
         const auto found = packet.property(property.schema, property.path);
-        if (!found || &property == &family.front())
+        if (!found || &property == &names.front())
             return found.has_value();
         const QVector<XmpNode> nodes = packet.nodes(property.schema, property.path);
         return std::any_of(nodes.begin(), nodes.end(),
@@ -144,7 +145,7 @@ void xmp::complete(XmpPacket &packet, const XmpPacket &lower)
 {
     std::set<int> told;
     for (size_t i = 0; i < families.size(); ++i) {
-        if (tells(packet, families[i]))
+        if (tells(packet, Family(i)))
             told.insert(int(i));
     }
     for (const auto &[property, branch] : propertiesOf(lower)) {

@@ -25,6 +25,8 @@ inline bool operator<(const Property &a, const Property &b)
 // What several programs say in words of their own. The first of each family is the one that all read.
 enum Family { KeywordFamily, LabelFamily, FaceFamily };
 const std::vector<Property> &namesOf(Family family);
+// Also that there is none.
+bool tells(const platform::XmpPacket &packet, Family family);
 
 // Adds what the packet doesn't tell. A list that it has counts whole, and so do keywords, label and faces in the words
 // of other programs. An empty property hides one that was cleared.

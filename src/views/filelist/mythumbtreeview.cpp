@@ -228,7 +228,7 @@ void MyThumbTreeView::carryOutDrop(const QDropEvent *event, const ItemSelection 
     const QString folder = dropFolderOf(target);
     const bool own = event->source() == this;
     if (!own || (!target.isValid() && wantsCopiesBeside(event, itemModel()))) {
-        dropFiles(this, itemModel(), files, QString(), false);
+        dropFiles(this, itemModel(), files, folder, false);
     } else if (!target.isValid() || selectionModel()->isSelected(target)) {
         return;
     } else if (!folder.isEmpty()) {

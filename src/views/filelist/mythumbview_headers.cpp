@@ -65,9 +65,10 @@ void MyThumbView::setSort(int column, int order)
 {
     const int direction = order == StoredOrder ? currentSortOrder() : order;
     const Qt::SortOrder qtOrder = direction == Ascending ? Qt::AscendingOrder : Qt::DescendingOrder;
-    const int sortId = column == -1 ? currentSort() : column;
-    headers->showSortIndicator(sortId, qtOrder);
+    // Not currentSort(): a folder without an order of its own would end that of the others.
+    const int sortId = column == -1 ? files->viewSettings()->sort : column;
     files->sort(sortId, qtOrder);
+    headers->showSortIndicator(column == -1 ? currentSort() : column, qtOrder);
     if (sortId >= 0)
         emit sortOrderChanged(sortId, qtOrder);
     if (const QVector<int> rows = selectedRowNumbers(selection); !rows.isEmpty())

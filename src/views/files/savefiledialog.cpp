@@ -70,8 +70,8 @@ SaveFileDialog::SaveFileDialog(QWidget *parent, const QString &suggestedPath, in
         proposeName();
     // With another ending it may be another file's name. One that the user has chosen stays.
     connect(this, &QFileDialog::filterSelected, this, [this] {
-        const QString name = findChild<QLineEdit *>("fileNameEdit")->text();
-        if (!baseName.isEmpty() && PathParts(name).baseName == PathParts(proposed).baseName)
+        const PathParts chosen(findChild<QLineEdit *>("fileNameEdit")->text());
+        if (!baseName.isEmpty() && chosen.folder.isEmpty() && chosen.baseName == PathParts(proposed).baseName)
             proposeName();
     });
 }

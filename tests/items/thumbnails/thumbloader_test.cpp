@@ -47,6 +47,10 @@ static QByteArray boxOf(const ZOV_METADATA_BLOCK &xmp)
     return size + content;
 }
 
+static const char fourStars[]
+    = "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
+      "<rdf:Description xmlns:xmp='http://ns.adobe.com/xap/1.0/' xmp:Rating='4'/></rdf:RDF></x:xmpmeta>";
+
 class ThumbLoaderTest : public QObject {
     Q_OBJECT
 
@@ -214,8 +218,27 @@ private slots:
             write(c.inFileNow, c.days);
             QCOMPARE(loadOne(photo)->rating, c.rating);
             QCOMPARE(loadOne(photo)->rating, c.rating);
-            write(c.inFileNow, 2); // something else has changed
+            write(c.inFileNow, 5); // something else has changed
             QCOMPARE(loadOne(photo)->rating, c.rating);
+        }
+    }
+
+    void starsOfALostSidecarStay()
+    {
+        const QString photo = folder.filePath("lost.jpg"), sidecar = folder.filePath("lost.xmp");
+        for (int days = 0; days < 3; ++days) {
+            QVERIFY(writeJpeg(photo, quadrants(64, 48)));
+            ExifTool::instance()->writeTags(photo, { "-XMP-xmp:Rating=0" }, false, false);
+            if (days == 0)
+                QVERIFY(writeFile(sidecar, fourStars));
+            else
+                QFile::remove(sidecar);
+            QFile file(photo);
+            QVERIFY(file.open(QIODevice::ReadWrite));
+            QVERIFY(file.setFileTime(
+                QDateTime(QDate(2024, 5, 1), QTime(10, 0)).addDays(days), QFileDevice::FileModificationTime));
+            file.close();
+            QCOMPARE(loadOne(photo)->rating, 4);
         }
     }
 
@@ -341,9 +364,7 @@ private slots:
 
         // Cameras are newer than programs.
         QVERIFY(writeFile(folder.filePath("new.cr3"), "nothing"));
-        QVERIFY(writeFile(folder.filePath("new.xmp"),
-            "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
-            "<rdf:Description xmlns:xmp='http://ns.adobe.com/xap/1.0/' xmp:Rating='4'/></rdf:RDF></x:xmpmeta>"));
+        QVERIFY(writeFile(folder.filePath("new.xmp"), fourStars));
         const auto raw = loadOne(folder.filePath("new.cr3"));
         QVERIFY(raw && raw->thumbnail.isNull());
         QCOMPARE(raw->rating, 4);

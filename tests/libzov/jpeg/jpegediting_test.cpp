@@ -107,8 +107,16 @@ private slots:
         QVERIFY(thumbnail.contains(quantizers));
         thumbnail[thumbnail.indexOf(quantizers) + quantizers.size()] = 0;
         testing::writeFile("odd.jpg", thumbnail);
-        run("exiftool -q -overwrite_original '-ThumbnailImage<=odd.jpg' a.jpg");
-        QCOMPARE(zovJpegRotateExifThumbnail("a.jpg", 90), 0);
+        run("printf '0; 1; 2;' > scans; convert -size 60x41 gradient:red-blue odd.ppm; "
+            "cjpeg -scans scans odd.ppm > scans.jpg");
+        QByteArray lacksColours = testing::readFile("scans.jpg");
+        const QByteArray scan = QByteArray::fromHex("ffda");
+        lacksColours.truncate(lacksColours.indexOf(scan, lacksColours.indexOf(scan) + 1));
+        testing::writeFile("colours.jpg", lacksColours + QByteArray::fromHex("ffd9"));
+        for (const char *name : { "odd.jpg", "colours.jpg" }) {
+            run(QString("exiftool -q -overwrite_original '-ThumbnailImage<=%1' a.jpg").arg(name));
+            QCOMPARE(zovJpegRotateExifThumbnail("a.jpg", 90), 0);
+        }
     }
 
     void secondPictureSurvives()

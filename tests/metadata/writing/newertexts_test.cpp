@@ -174,6 +174,19 @@ private slots:
         QCOMPARE(names, QStringList({ "Ann", "Bob", "Cid" }));
     }
 
+    // The photo's list counts as long as the sidecar has none.
+    void aSidecarWithoutKeywordsHidesNone()
+    {
+        makePicture("a.jpg", 16, 16);
+        setElsewhere(photo(), { { "dc.subject", QStringList{ "Sea", "Sky" } } });
+        setElsewhere(sidecar(), { { "xmp.Nickname", "x" } });
+        setHere({ { "xmp.Rating", 3 } });
+        setElsewhere(photo(), { { "dc.subject", QStringList{ "Sea", "Beach" } } });
+        QCOMPARE(shown("dc.subject"), "Sea, Beach");
+        setHere({ { "xmp.Rating", 4 } });
+        QCOMPARE(shown("dc.subject"), "Sea, Beach");
+    }
+
     // The raw file and its JPEG may share the sidecar, and a renamed one may speak for another photo.
     void aNoteSpeaksForItsPhotoAlone()
     {

@@ -242,6 +242,26 @@ private slots:
         }
     }
 
+    // "Select all" takes both. Each further run finds what the first has made.
+    void rawPhotosBesideTheirJpegs()
+    {
+        setInputs({ "a.dng", "a.jpg", "b.jpg", "b.dng" });
+        settings.overwrite = ConvertSettings::Replace;
+        QCOMPARE(results(), QStringList({ "a_dng.jpg", "!a.jpg", "!b.jpg", "b_dng.jpg" }));
+        settings.overwrite = ConvertSettings::Skip;
+        QCOMPARE(results(), QStringList({ "a_dng.jpg", "skipped", "skipped", "b_dng.jpg" }));
+        QVERIFY(make({ "a_dng.jpg" }));
+        QCOMPARE(results(), QStringList({ "skipped", "skipped", "skipped", "b_dng.jpg" }));
+        settings.overwrite = ConvertSettings::Replace;
+        QCOMPARE(results(), QStringList({ "!a_dng.jpg", "!a.jpg", "!b.jpg", "b_dng.jpg" }));
+
+        settings.folder = "out";
+        const QStringList apart{ "out/a.jpg", "out/a_jpg.jpg", "out/b.jpg", "out/b_dng.jpg" };
+        QCOMPARE(results(), apart);
+        QVERIFY(make(apart));
+        QCOMPARE(results().join(' '), '!' + apart.join(" !"));
+    }
+
     void existingFiles_data()
     {
         QTest::addColumn<int>("overwrite");
@@ -281,24 +301,6 @@ private slots:
         QCOMPARE(results(), QStringList({ "a.jpg", "a_1.jpg", "a_2.jpg" }));
         QVERIFY(make({ "a.jpg", "a_1.jpg" }));
         QCOMPARE(results(), QStringList({ "skipped", "skipped", "a_2.jpg" }));
-    }
-
-    // Else each run would leave one more "a_1.jpg".
-    void aPhotoAndItsRawFileKeepTheirNamesInEachRun()
-    {
-        for (const int overwrite : { ConvertSettings::Replace, ConvertSettings::Ask }) {
-            settings.overwrite = overwrite;
-            reply = OutputNaming::Yes;
-            settings.folder.clear();
-            setInputs({ "a.dng", "a.jpg", "b.dng", "b.JPG" });
-            QCOMPARE(results(), QStringList({ "a_dng.jpg", "!a.jpg", "b_dng.jpg", "!b.JPG" }));
-            settings.folder = "out";
-            const QStringList names{ "out/a.jpg", "out/a_jpg.jpg", "out/b.jpg", "out/b_jpg.jpg" };
-            QCOMPARE(results(), names);
-            QVERIFY(make(names));
-            QCOMPARE(results().join(' '), '!' + names.join(" !"));
-            QVERIFY(QDir(at("out")).removeRecursively());
-        }
     }
 
     // With the default settings and no look at the disk, each of these lost a picture.

@@ -231,6 +231,20 @@ private slots:
         QVERIFY(!files->detailsView()->header()->isSortIndicatorShown());
     }
 
+    void anOrderMadeByHandOutlastsOtherFolders()
+    {
+        show("a.jpg b.jpg c.jpg other/ other/x.jpg other/y.jpg");
+        files->model()->moveRows({ indexOf("c.jpg") }, indexOf("a.jpg"));
+        files->setPathname(folder + "other/");
+        files->refresh();
+        files->setSort(-1, MyThumbView::Descending);
+        QVERIFY(rows(*files->model()).endsWith("y.jpg x.jpg"));
+        files = std::make_unique<MyThumbView>(); // the next start
+        files->setPathname(folder);
+        QVERIFY(rows(*files->model()).endsWith("c.jpg a.jpg b.jpg"));
+        files->setSort(ItemModel::NameColumn, MyThumbView::Ascending);
+    }
+
     void deleteMovesOn()
     {
         show("a.jpg b.jpg c.jpg");
@@ -286,6 +300,24 @@ private slots:
         QDragLeaveEvent leave;
         QApplication::sendEvent(viewport(), &leave);
         QVERIFY(!files->currentView()->findChild<QRubberBand *>()->isVisible());
+    }
+
+    // It is marked there, too.
+    void aDropOnAFolderOfTheDetailsGoesIntoIt()
+    {
+        show("from/ from/x.jpg to/", MyThumbView::Details);
+        QMimeData data;
+        data.setUrls({ QUrl::fromLocalFile(folder + "from/x.jpg") });
+        const QPoint pos = rectOf("to").center();
+        const Qt::DropActions actions = Qt::CopyAction | Qt::MoveAction;
+        QDragEnterEvent enter(pos, actions, &data, Qt::LeftButton, {});
+        QDragMoveEvent move(pos, actions, &data, Qt::LeftButton, {});
+        QDropEvent drop(pos, actions, &data, Qt::LeftButton, {});
+        for (QEvent *event : std::initializer_list<QEvent *>{ &enter, &move, &drop })
+            QApplication::sendEvent(viewport(), event);
+        QVERIFY(QFile::exists(folder + "to/x.jpg"));
+        QVERIFY(QFile::exists(folder + "from/x.jpg"));
+        QVERIFY(!QFile::exists(folder + "x.jpg"));
     }
 
     void dropFromTheSameVolumeMoves()

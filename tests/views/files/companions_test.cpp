@@ -101,6 +101,11 @@ private slots:
                                                    << ""
                                                    << "a.dng=a.dng a.jpg=a.jpg"
                                                    << "a.xmp=a.xmp";
+        QTest::newRow("cut two sidecars by themselves") << "from/a.dng from/a.pp3 from/a.xmp to/"
+                                                        << "cut a.pp3+a.xmp alone"
+                                                        << ""
+                                                        << "a.dng=a.dng"
+                                                        << "a.pp3=a.pp3 a.xmp=a.xmp";
         QTest::newRow("cut one of two spellings") << "from/a.JPG from/a.jpg from/a.jpg.xmp to/"
                                                   << "cut a.JPG"
                                                   << ""
@@ -205,6 +210,12 @@ private slots:
                                                         << "pbReplace"
                                                         << "a.jpg=a.jpg"
                                                         << "a.jpg=a.jpg b.jpg=old b.xmp=old";
+        QTest::newRow("replace two that share a sidecar")
+            << "from/a.jpg from/a.png from/a.xmp to/a.jpg to/a.png to/a.xmp"
+            << "copy a.jpg+a.png"
+            << "pbReplaceAll"
+            << "a.jpg=a.jpg a.png=a.png a.xmp=a.xmp"
+            << "a.jpg=a.jpg a.png=a.png a.xmp=a.xmp";
         QTest::newRow("replace the JPEG of a raw file") << "from/a.jpg to/a.jpg to/a.dng to/a.xmp"
                                                         << "move a.jpg"
                                                         << "pbReplace"

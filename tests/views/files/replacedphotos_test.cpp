@@ -226,6 +226,51 @@ private slots:
         }
     }
 
+    // Two cards have counted alike, and both photos come into one folder.
+    void sidecarsSpeakForTheirOwnPhotos()
+    {
+        const struct {
+            const char *present, *taken, *sidecars; // the latter with their contents
+        } cases[] = {
+            { "a.dng", "02 10:00:01", "a.jpg.xmp=new" },
+            { "a.dng", "01 10:00:00", "a.xmp=new" }, // one shot
+            { "a.dng", "", "a.xmp=new" },
+            { "a.dng a.xmp", "02 10:00:01", "a.jpg.xmp=new a.xmp=old" },
+            { "a.jpg a.dng a.xmp", "02 10:00:01", "a.jpg.xmp=new a.xmp=old" },
+        };
+        for (const auto &c : cases) {
+            for (const bool mergesFolders : { false, true }) {
+                reset();
+                put("from/sub/a.jpg", "01 10:00:00", 30);
+                testing::writeFile(folder + "from/sub/a.xmp", "new");
+                for (const QString &name : QString(c.present).split(' ')) {
+                    if (name.endsWith("xmp"))
+                        testing::writeFile(folder + "to/sub/" + name, "old");
+                    else
+                        put("to/sub/" + name, c.taken, 40);
+                }
+                QObject user;
+                testing::whileShown<QMessageBox>(&user, [](QMessageBox *box) {
+                    for (QAbstractButton *button : box->buttons()) {
+                        if (button->text() == "Merge")
+                            button->click();
+                    }
+                });
+                testing::whileShown<DlgFileReplace>(
+                    &user, [](DlgFileReplace *dialog) { dialog->findChild<QPushButton *>("pbReplaceAll")->click(); });
+                if (mergesFolders)
+                    MyFileDialog().copyFiles(ItemSelection::fromPaths({ folder + "from/sub" }), folder + "to");
+                else
+                    MyFileDialog().copyFiles(
+                        ItemSelection::fromPaths({ folder + "from/sub/a.jpg" }), folder + "to/sub");
+                QStringList sidecars;
+                for (const QString &name : QDir(folder + "to/sub").entryList({ "*.xmp" }, QDir::Files, QDir::Name))
+                    sidecars.append(name + '=' + testing::readFile(folder + "to/sub/" + name));
+                QCOMPARE(sidecars.join(' '), c.sidecars);
+            }
+        }
+    }
+
     // Each file brings its own description. The file that holds them only replaces another when it was chosen alone.
     void descriptionsOfOtherFilesStay()
     {

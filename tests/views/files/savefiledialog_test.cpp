@@ -74,6 +74,9 @@ private slots:
                 nameField(dialog)->setText("mine");
                 choose(c.format);
                 QCOMPARE(nameField(dialog)->text(), "mine");
+                nameField(dialog)->setText("sub/a");
+                choose(c.otherFormat);
+                QCOMPARE(nameField(dialog)->text(), "sub/a");
             }
         }
     }

@@ -164,12 +164,13 @@ static std::vector<uint8_t> recodedThumbnail(JpegBytes source, const JpegGeometr
     });
     if (!decoded || decoder.errors.dataMissing)
         return {};
-    // The encoder would divide by the zeros of a damaged one.
-    const auto hasZeros = [](const JQUANT_TBL &table) {
-        return std::find(std::begin(table.quantval), std::end(table.quantval), 0) != std::end(table.quantval);
+    // A damaged one may lack a colour and its quantizers, and the encoder would divide by zeros.
+    const auto isUsable = [](const JQUANT_TBL *table) {
+        return table
+            && std::find(std::begin(table->quantval), std::end(table->quantval), 0) == std::end(table->quantval);
     };
     for (int i = 0; i < std::min(components, 2); i++) {
-        if (hasZeros(*in.comp_info[i].quant_table))
+        if (!isUsable(in.comp_info[i].quant_table))
             return {};
     }
     const ZovBuffer turned = turnedRows(rows, width, height, components, geometry);

@@ -2,8 +2,8 @@
 
 #include "platform/linux/desktop/portal.h"
 #include "platform/linux/desktop/portalkeys.h"
+#include "platform/screen.h"
 
-#include <QKeySequence>
 #include <QMap>
 #include <QVector>
 #include <QX11Info>
@@ -12,6 +12,7 @@
 #include <X11/keysym.h>
 #include <memory>
 #include <xcb/xcb_keysyms.h>
+#include <xkbcommon/xkbcommon.h>
 
 namespace {
 
@@ -145,20 +146,19 @@ quint32 platform::virtualKeyOf(int qtKey)
 static QString portalName(quint32 modifiers, quint32 virtualKey)
 {
     using namespace platform;
-    static const QMap<QString, QString> otherNames = { { "Ins", "Insert" }, { "Del", "Delete" }, { "PgUp", "Page_Up" },
-        { "PgDown", "Page_Down" }, { "Esc", "Escape" } };
     const QVector<Key> keys = allKeys();
     const auto key = std::find_if(
         keys.begin(), keys.end(), [virtualKey](const Key &known) { return known.virtualKey == virtualKey; });
-    const QString name = key == keys.end() ? QString() : QKeySequence(key->qtKey).toString();
+    char name[32] = "";
+    if (key != keys.end())
+        xkb_keysym_get_name(xkb_keysym_to_lower(key->symbol), name, sizeof name);
     return QString(modifiers & hotKeyControl ? "CTRL+" : "") + (modifiers & hotKeyAlt ? "ALT+" : "")
-        + (modifiers & hotKeyShift ? "SHIFT+" : "") + (modifiers & hotKeyMeta ? "LOGO+" : "")
-        + otherNames.value(name, name);
+        + (modifiers & hotKeyShift ? "SHIFT+" : "") + (modifiers & hotKeyMeta ? "LOGO+" : "") + name;
 }
 
 bool platform::takesHotKeys()
 {
-    return QX11Info::isPlatformX11() || portalVersion("org.freedesktop.portal.GlobalShortcuts") > 0;
+    return seesWindows() || mayHavePortal("org.freedesktop.portal.GlobalShortcuts");
 }
 
 bool platform::registerHotKey(int id, quint32 modifiers, quint32 virtualKey, const std::function<void()> &refused)
@@ -167,7 +167,7 @@ bool platform::registerHotKey(int id, quint32 modifiers, quint32 virtualKey, con
         = [=](const HotKey &held) { return held.modifiers == modifiers && held.virtualKey == virtualKey; };
     if (!virtualKey || hotKeys.contains(id) || std::any_of(hotKeys.cbegin(), hotKeys.cend(), isSame) || !takesHotKeys())
         return false;
-    if (!QX11Info::isPlatformX11()) {
+    if (!seesWindows()) {
         const auto key = std::make_shared<PortalKey>(portalName(modifiers, virtualKey), refused);
         hotKeys.insert(id, { modifiers, virtualKey, {}, key });
         return true;

@@ -2,16 +2,39 @@
 
 #include "platform/linux/desktop/bus.h"
 
+#include <QDBusError>
 #include <QDBusPendingCallWatcher>
-#include <QDBusVariant>
 
-static const QString service = "org.freedesktop.portal.Desktop", object = "/org/freedesktop/portal/desktop";
+static const QString service = "org.freedesktop.portal.Desktop", object = "/org/freedesktop/portal/desktop",
+                     properties = "org.freedesktop.DBus.Properties";
 
-uint platform::portalVersion(const QString &interface)
+static bool maySucceed(const QDBusMessage &reply)
 {
-    const QDBusMessage reply = callService(QDBusConnection::sessionBus(), service, object,
-        "org.freedesktop.DBus.Properties", "Get", { interface, "version" });
-    return isAnswer(reply) ? reply.arguments().value(0).value<QDBusVariant>().variant().toUInt() : 0;
+    return platform::isAnswer(reply) || QDBusError(reply).type() == QDBusError::NoReply;
+}
+
+bool platform::mayHavePortal(const QString &interface)
+{
+    return maySucceed(
+        callService(QDBusConnection::sessionBus(), service, object, properties, "Get", { interface, "version" }));
+}
+
+static QDBusPendingCall callPortal(const QString &interface, const QString &method, const QVariantList &arguments)
+{
+    QDBusMessage call = QDBusMessage::createMethodCall(service, object, interface, method);
+    call.setArguments(arguments);
+    const QDBusConnection bus = QDBusConnection::sessionBus();
+    // What is called without a bus never ends.
+    return bus.isConnected() ? bus.asyncCall(call) : QDBusPendingCall::fromError(bus.lastError());
+}
+
+void platform::askForPortal(QObject *receiver, const QString &interface, const std::function<void(bool mayHave)> &take)
+{
+    const auto *answer = new QDBusPendingCallWatcher(callPortal(properties, "Get", { interface, "version" }), receiver);
+    QObject::connect(answer, &QDBusPendingCallWatcher::finished, receiver, [take](QDBusPendingCallWatcher *call) {
+        call->deleteLater();
+        take(maySucceed(call->reply()));
+    });
 }
 
 QString platform::PortalRequest::newToken()
@@ -33,9 +56,7 @@ platform::PortalRequest::PortalRequest(
 
     QVariantMap options = arguments.takeLast().toMap();
     options.insert("handle_token", token);
-    QDBusMessage call = QDBusMessage::createMethodCall(service, object, interface, method);
-    call.setArguments(arguments << options);
-    const auto *answer = new QDBusPendingCallWatcher(bus.asyncCall(call), this);
+    const auto *answer = new QDBusPendingCallWatcher(callPortal(interface, method, arguments << options), this);
     connect(answer, &QDBusPendingCallWatcher::finished, this, [this](const QDBusPendingCallWatcher *call) {
         if (call->isError())
             onResponse(~0u, {});

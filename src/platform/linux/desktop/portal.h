@@ -9,8 +9,10 @@
 
 namespace platform {
 
-// 0 when the desktop doesn't have it.
-uint portalVersion(const QString &interface);
+// False when the desktop surely doesn't have it. It may be starting yet.
+bool mayHavePortal(const QString &interface);
+// The same without waiting. Nobody gets the answer once the receiver has gone.
+void askForPortal(QObject *receiver, const QString &interface, const std::function<void(bool mayHave)> &take);
 
 // One request. It deletes itself after the answer, and with its parent; then nobody gets the answer any more.
 class PortalRequest : public QObject {

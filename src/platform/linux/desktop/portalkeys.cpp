@@ -36,27 +36,35 @@ static const QDBusArgument &operator>>(const QDBusArgument &argument, PortalShor
     return argument;
 }
 
+using Shortcuts = QList<PortalShortcut>;
+
 platform::PortalKey::PortalKey(const QString &combination, const std::function<void()> &refused)
 {
     qDBusRegisterMetaType<PortalShortcut>();
-    qDBusRegisterMetaType<QList<PortalShortcut>>();
-    const QVariantMap options{ { "session_handle_token", PortalRequest::newToken() } };
-    new PortalRequest(this, shortcuts, "CreateSession", { options }, [=](const QVariantMap *results) {
-        session = results ? results->value("session_handle").toString() : QString();
-        session.isEmpty() ? refused() : bind(combination, refused);
-    });
-}
-
-void platform::PortalKey::bind(const QString &combination, const std::function<void()> &refused)
-{
+    qDBusRegisterMetaType<Shortcuts>();
     QDBusConnection::sessionBus().connect(service, "/org/freedesktop/portal/desktop", shortcuts, "Activated", this,
         SLOT(onActivated(QDBusObjectPath, QString, qulonglong, QVariantMap)));
-    const PortalShortcut key = { "capture",
+    // The desktop remembers which key the user has given to a name. Another wish is another name.
+    const QString name = "vistoria_" + QString(combination).replace('+', '_');
+    const QVariant key = QVariant::fromValue(Shortcuts{ { name,
         { { "description", QCoreApplication::translate("Capture", "Capture the screen") },
-            { "preferred_trigger", combination } } };
+            { "preferred_trigger", combination } } } });
+    // The first desktops with this portal take the key here, without a question.
+    new PortalRequest(this, shortcuts, "CreateSession",
+        { QVariantMap{ { "session_handle_token", name }, { "shortcuts", key } } }, [=](const QVariantMap *results) {
+            if (!results)
+                return refused();
+            session = results->value("session_handle").toString();
+            const auto bound = qdbus_cast<Shortcuts>(results->value("shortcuts"));
+            if (bound.isEmpty() || bound.first().properties["trigger_description"].toString().isEmpty())
+                bind(key, refused);
+        });
+}
+
+void platform::PortalKey::bind(const QVariant &key, const std::function<void()> &refused)
+{
     new PortalRequest(this, shortcuts, "BindShortcuts",
-        { QVariant::fromValue(QDBusObjectPath(session)), QVariant::fromValue(QList<PortalShortcut>{ key }), QString(),
-            QVariantMap() },
+        { QVariant::fromValue(QDBusObjectPath(session)), key, QString(), QVariantMap() },
         [refused](const QVariantMap *results) {
             if (!results)
                 refused();

@@ -25,7 +25,7 @@ private slots:
     void onActivated(const QDBusObjectPath &session, const QString &key, qulonglong time, const QVariantMap &options);
 
 private:
-    void bind(const QString &combination, const std::function<void()> &refused);
+    void bind(const QVariant &key, const std::function<void()> &refused);
 
     QString session;
 };

@@ -65,7 +65,7 @@ static QString titleOf(xcb_window_t window)
 QVector<platform::WindowInfo> platform::topLevelWindows()
 {
     QVector<WindowInfo> windows;
-    if (!QX11Info::isPlatformX11())
+    if (!seesWindows())
         return windows;
     for (const xcb_window_t window : stackedWindows()) {
         const QString title = titleOf(window);
@@ -77,7 +77,7 @@ QVector<platform::WindowInfo> platform::topLevelWindows()
 
 quint64 platform::activeWindow()
 {
-    if (!QX11Info::isPlatformX11())
+    if (!seesWindows())
         return 0;
     const quint64 managed = numbersOf<xcb_window_t>(rootWindow(), "_NET_ACTIVE_WINDOW").value(0);
     if (managed)
@@ -96,7 +96,7 @@ static QMargins marginsOf(xcb_window_t window, const char *property)
 
 QRect platform::windowFrame(quint64 id)
 {
-    if (!QX11Info::isPlatformX11())
+    if (!seesWindows())
         return QRect();
     const auto window = xcb_window_t(id);
     if (!isViewable(window))
@@ -125,7 +125,7 @@ QRect platform::screenArea(const QScreen *screen)
 
 QRect platform::desktopArea()
 {
-    if (!QX11Info::isPlatformX11())
+    if (!seesWindows())
         return QRect();
     xcb_connection_t *connection = QX11Info::connection();
     const XcbReply<xcb_get_geometry_reply_t> size(
@@ -168,9 +168,10 @@ QImage platform::grabRect(const QRect &area)
     return pixels.convertToFormat(QImage::Format_ARGB32).convertToFormat(QImage::Format_RGB32);
 }
 
+// Xwayland shows an X program nothing but the windows of others of its kind, and no pixel.
 bool platform::seesWindows()
 {
-    return QX11Info::isPlatformX11();
+    return QX11Info::isPlatformX11() && qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY");
 }
 
 // It was made for us alone, and lies among the user's pictures on some desktops.
@@ -205,7 +206,7 @@ QRect platform::placeOfScreen(const QScreen *screen, const QSize &desktop)
 
 QImage platform::cursorImage(QPoint *topLeft)
 {
-    if (!QX11Info::isPlatformX11())
+    if (!seesWindows())
         return QImage();
     xcb_connection_t *connection = QX11Info::connection();
     // The server answers nothing else before it was asked for its version.

@@ -9,6 +9,7 @@
 #include <qpa/qplatformintegrationplugin.h>
 #include <qpa/qwindowsysteminterface.h>
 
+#include <QtWaylandClient/private/qwaylandclientbufferintegration_p.h>
 #include <QtWaylandClient/private/qwaylanddisplay_p.h>
 #include <QtWaylandClient/private/qwaylandintegration_p.h>
 
@@ -49,11 +50,26 @@ private:
     QtWaylandClient::QWaylandDisplay *const display;
 };
 
+// Qt asks the OpenGL driver once whether windows may have frames. To load it would take a third of the program's start.
+class AnswerForFrames : public QtWaylandClient::QWaylandClientBufferIntegration {
+public:
+    void initialize(QtWaylandClient::QWaylandDisplay *) override {}
+    bool supportsWindowDecoration() const override { return true; }
+    QtWaylandClient::QWaylandWindow *createEglWindow(QWindow *) override { return nullptr; }
+    QPlatformOpenGLContext *createPlatformOpenGLContext(const QSurfaceFormat &, QPlatformOpenGLContext *) const override
+    {
+        return nullptr;
+    }
+};
+
 class Integration : public QtWaylandClient::QWaylandIntegration {
 public:
     void initialize() override
     {
         QWaylandIntegration::initialize();
+        answerForFrames = std::make_unique<AnswerForFrames>();
+        display()->supportsWindowDecoration();
+        answerForFrames.reset();
         new ActiveWindowKeeper(display());
     }
 
@@ -61,6 +77,11 @@ public:
     {
         return capability == WindowActivation ? bool(desktop.activation)
                                               : QWaylandIntegration::hasCapability(capability);
+    }
+
+    QtWaylandClient::QWaylandClientBufferIntegration *clientBufferIntegration() const override
+    {
+        return answerForFrames ? answerForFrames.get() : QWaylandIntegration::clientBufferIntegration();
     }
 
     QPlatformWindow *createPlatformWindow(QWindow *window) const override
@@ -82,7 +103,8 @@ private:
         return desktop.viewporter && window->surfaceType() == QSurface::RasterSurface;
     }
 
-    const platform::WaylandDesktop desktop{ display() };
+    platform::WaylandDesktop desktop{ display() };
+    std::unique_ptr<AnswerForFrames> answerForFrames; // while Qt asks
 };
 
 class WaylandPlatformPlugin : public QPlatformIntegrationPlugin {

@@ -34,6 +34,7 @@ WaylandWindow::WaylandWindow(QWindow *window, const WaylandDesktop &desktop)
     connect(this, &QWaylandWindow::wlSurfaceCreated, this, &WaylandWindow::onSurfaceCreated);
     connect(this, &QWaylandWindow::wlSurfaceDestroyed, this, &WaylandWindow::onSurfaceDestroyed);
     connect(window, &QWindow::screenChanged, this, &WaylandWindow::onScreenChanged);
+    onScreenChanged();
 }
 
 WaylandWindow::~WaylandWindow()
@@ -74,6 +75,14 @@ void WaylandWindow::keepScreenOn(bool on)
 }
 
 void WaylandWindow::onScreenChanged()
+{
+    // Another scale gives the screen another size.
+    if (const QScreen *screen = window()->screen())
+        connect(screen, &QScreen::geometryChanged, this, &WaylandWindow::updatePixelRatio, Qt::UniqueConnection);
+    updatePixelRatio();
+}
+
+void WaylandWindow::updatePixelRatio()
 {
     const qreal ratio = desktop.pixelRatioOf(window()->screen());
     if (std::exchange(pixelRatio, ratio) == ratio)

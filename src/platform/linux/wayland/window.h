@@ -33,6 +33,7 @@ private:
     void onSurfaceCreated();
     void onSurfaceDestroyed();
     void onScreenChanged();
+    void updatePixelRatio();
     void updateInhibitor();
     void activate(const QByteArray &token);
 

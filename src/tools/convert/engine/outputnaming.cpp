@@ -45,6 +45,7 @@ static QString nameWithoutEnding(const QString &path)
 OutputNaming::OutputNaming(const ConvertSettings &settings, const Question &ask)
     : settings(settings)
     , ask(ask)
+    , inputs(settings.inputs.begin(), settings.inputs.end())
     , overwrite(settings.overwrite)
     , root(inputRoot())
 {
@@ -252,16 +253,20 @@ void OutputNaming::keepEndingOfInput(const Source &source, const QString &input,
         target.extension = own;
 }
 
-// Nobody means a camera's "IMG_1.JPG" by the "IMG_1.jpg" of his raw photos, nor another "a.tif" by the "a.tiff" that he
-// converts. Those get a name that every run finds again, and so do a raw photo and its JPEG that are converted
-// together.
+// Nobody means a camera's "IMG_1.JPG" by the "IMG_1.jpg" of his raw photos, nor one that he converts with them, nor
+// another "a.tif" by the "a.tiff" that he converts. Those get a name that every run finds again. So do both of a shot
+// whose results go to one place.
 void OutputNaming::tellFromNeighbour(const Source &source, const QString &input, Target &target)
 {
     const QString existing = fileAt(target.path());
-    const bool isOther = !existing.isEmpty() && existing != target.path() && !platform::samePath(existing, input);
-    const bool isOfPair = (overwrite == ConvertSettings::Replace || overwrite == ConvertSettings::Ask)
-        && sharedNames.contains(nameWithoutEnding(input)) && isClaimed(target.path(), source.inputIndex);
-    if (!((isOther || isOfPair) && !isNameOfInput(input, target.path())) && !target.isBesideInput())
+    const bool isOfSameShot
+        = inputs.contains(existing) && !target.name.compare(PathParts(input).baseName, Qt::CaseInsensitive);
+    const bool isOther = !existing.isEmpty() && (existing != target.path() || isOfSameShot)
+        && !platform::samePath(existing, input) && !isNameOfInput(input, target.path());
+    const bool replaces = overwrite == ConvertSettings::Replace || overwrite == ConvertSettings::Ask;
+    const bool isSecond = replaces && sharedNames.contains(nameWithoutEnding(input))
+        && isClaimed(target.path(), source.inputIndex) && !isNameOfInput(input, target.path());
+    if (!isOther && !isSecond && !target.isBesideInput())
         return;
     target.name += '_' + PathParts(input).extension.toLower();
     changeCase(settings.nameCase, target.name, target.extension);

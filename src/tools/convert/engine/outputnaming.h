@@ -79,6 +79,7 @@ private:
 
     const ConvertSettings &settings;
     const Question ask;
+    const QSet<QString> inputs;
     QMutex mutex; // for all below
     int overwrite;
     int namesBuilt = 0;

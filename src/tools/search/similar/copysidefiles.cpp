@@ -64,10 +64,12 @@ static bool giveSidecar(const QString &path, const QString &copy)
     const QString newName = CompanionFinder().ownsBaseName(target.folder, target.fileName())
         ? companionNameFor(fileNameOfPath(from.path), name, target.fileName())
         : target.fileName() + ".xmp";
-    if (!isSidecarOfAnother(from.packet, target.fileName(), true) && !from.packet.contains(xmp::noteName))
+    const bool namesOwner
+        = isSidecarOfAnother(from.packet, target.fileName(), true) || from.packet.contains(xmp::noteName);
+    const QByteArray texts = namesOwner ? packetWithoutOwner(from.packet) : QByteArray();
+    if (texts.isEmpty()) // also a damaged one goes along as it is
         return platform::copyFile(from.path, target.folder + newName, platform::WriteAs::newFile());
-    return !QFileInfo::exists(target.folder + newName)
-        && writeXmpSidecar(target.folder + newName, packetWithoutOwner(from.packet));
+    return !QFileInfo::exists(target.folder + newName) && writeXmpSidecar(target.folder + newName, texts);
 }
 
 static bool giveDescription(const QString &path, const QString &copy)

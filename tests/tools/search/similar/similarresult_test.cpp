@@ -233,6 +233,12 @@ private slots:
             QCOMPARE(DescriptionFile().description(stays->path), QString("The first dune"));
             init();
         }
+
+        const SimilarFile stays = makeFile("b.jpg", 10), goes = makeFile("a.jpg", 10);
+        const QByteArray damaged = sidecar(5, "Namibia", "own:lastWritten=\"jpg\"").chopped(20);
+        QVERIFY(writeFile(folder->filePath("a.xmp"), damaged));
+        QCOMPARE(questionsWhenDeletingBoth({ stays, goes }), 0);
+        QCOMPARE(readFile(folder->filePath("b.xmp")), damaged);
     }
 
     void theCopyLosesNoStars()
