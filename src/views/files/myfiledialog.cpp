@@ -165,7 +165,9 @@ static QString targetOf(const QString &path, const QStringList &shot, const QStr
     const auto replaces
         = [&](const QString &member) { return replaced.contains(folder + finder.find(folder, member)); };
     auto picture = std::find_if(shot.begin(), shot.end(), replaces);
-    if (picture == shot.end() && isPictureOrFilm(shot.first()) && !isCameraRawFile(shot.first()))
+    // Beside a film alone, "a.xmp" is that of the photo.
+    if (picture == shot.end() && isPictureOrFilm(shot.first()) && !isCameraRawFile(shot.first())
+        && !finder.ownsBaseName(folder, shot.first()))
         picture = shot.begin();
     if (picture == shot.end())
         return folder;
