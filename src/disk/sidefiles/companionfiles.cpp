@@ -291,6 +291,12 @@ bool CompanionFinder::isShared(const QString &path, const QSet<QString> &leaving
     return meant == owners.end() || stays(*meant);
 }
 
+bool CompanionFinder::belongsToAny(const QString &path, const QSet<QString> &pictures)
+{
+    const QStringList owners = listingOf(folderOfPath(path)).owners.value(fileNameOfPath(path));
+    return std::any_of(owners.begin(), owners.end(), [&](const QString &owner) { return pictures.contains(owner); });
+}
+
 QStringList CompanionFinder::namesakes(const QString &folder, const QString &fileName)
 {
     QStringList names = listingOf(folder).byBaseName.values(PathParts('/' + fileName).baseName.toLower());

@@ -65,6 +65,7 @@ public:
     QStringList backups(const QString &folder, const QString &fileName);
     // Whether one that it belongs to stays.
     bool isShared(const QString &path, const QSet<QString> &leavingPaths);
+    bool belongsToAny(const QString &path, const QSet<QString> &pictures);
     // The pictures and films of the same base name, also the file itself.
     QStringList namesakes(const QString &folder, const QString &fileName);
     // Whether the sidecar of this picture or film is called after its base name, "a.xmp": that of the only raw

@@ -6,6 +6,7 @@
 #include "core/extensions.h"
 #include "core/filenames.h"
 #include "core/filetypemanager.h"
+#include "core/knownformats.h"
 #include "core/pathparts.h"
 #include "disk/sidefiles/shots.h"
 #include "disk/sidefiles/sidefile.h"
@@ -139,25 +140,44 @@ static QVector<QVector<int>> shotsAmong(const QStringList &paths)
     return shots;
 }
 
-// Where a member of a shot goes. When the JPEG beside a raw file is replaced alone, the raw file keeps its "a.xmp", and
-// what the new JPEG brings becomes "a.jpg.xmp".
-static QString targetOf(const QString &name, const QStringList &shot, const QString &folder, CompanionFinder &finder)
+// The pictures whose places are taken by those that come into the folder.
+static QSet<QString> replacedBy(const QStringList &paths, const QString &folder, CompanionFinder &finder)
 {
-    const QString taken = isSidecar(name) ? finder.find(folder, name) : QString();
-    if (taken.isEmpty())
-        return folder;
-    QString picture;
     QSet<QString> replaced;
-    for (const QString &member : shot) {
-        const QString other = isPictureOrFilm(member) ? finder.find(folder, member) : QString();
-        if (other.isEmpty())
-            continue;
-        replaced.insert(folder + other);
-        if (picture.isEmpty())
-            picture = member;
+    for (const QString &path : paths) {
+        const QString name = fileNameOfPath(path);
+        const QString present = isPictureOrFilm(name) ? finder.find(folder, name) : QString();
+        if (!present.isEmpty() && folderOfPath(path) != folder)
+            replaced.insert(folder + present);
     }
-    const bool isOthers = !picture.isEmpty() && finder.isShared(folder + taken, replaced);
-    return isOthers ? folder + picture + name.mid(name.lastIndexOf('.')) : folder;
+    return replaced;
+}
+
+// Where a member of a shot goes. When the JPEG beside a raw file is replaced alone, the raw file keeps its "a.xmp", and
+// what the new JPEG brings becomes "a.jpg.xmp". So it does beside another raw photo, as two cards may have counted
+// alike. Raw developers look for "a.xmp" alone.
+static QString targetOf(const QString &path, const QStringList &shot, const QString &folder,
+    const QSet<QString> &replaced, CompanionFinder &finder)
+{
+    const QString name = fileNameOfPath(path);
+    if (!isSidecar(name))
+        return folder;
+    const auto replaces
+        = [&](const QString &member) { return replaced.contains(folder + finder.find(folder, member)); };
+    auto picture = std::find_if(shot.begin(), shot.end(), replaces);
+    if (picture == shot.end() && isPictureOrFilm(shot.first()) && !isCameraRawFile(shot.first()))
+        picture = shot.begin();
+    if (picture == shot.end())
+        return folder;
+    const QString taken = finder.find(folder, name);
+    const auto isOthers = [&] {
+        const QStringList present = finder.namesakes(folder, name);
+        return std::any_of(present.begin(), present.end(), [&](const QString &other) {
+            return !replaced.contains(folder + other) && isAnotherPhoto(folderOfPath(path) + *picture, folder + other);
+        });
+    };
+    const bool staysApart = taken.isEmpty() ? isOthers() : finder.isShared(folder + taken, replaced);
+    return staysApart ? folder + *picture + name.mid(name.lastIndexOf('.')) : folder;
 }
 
 static QStringList namesOf(const QVector<int> &shot, const QStringList &paths)
@@ -166,6 +186,31 @@ static QStringList namesOf(const QVector<int> &shot, const QStringList &paths)
     for (int i : shot)
         names.append(fileNameOfPath(paths[i]));
     return names;
+}
+
+// Where folders are merged, their photos meet, too.
+static void tellSidecarsApart(CopyRequests &tree, CompanionFinder &finder)
+{
+    QHash<QString, QVector<int>> folders; // by what they are merged into
+    if (tree.first().isFolder && QFileInfo(tree.first().destinationPath).isDir()) {
+        for (auto request = tree.begin(); request != tree.end(); ++request) {
+            if (!request->isFolder)
+                folders[folderOfPath(request->destinationPath)].append(request.key());
+        }
+    }
+    for (auto folder = folders.begin(); folder != folders.end(); ++folder) {
+        QStringList paths;
+        for (int id : *folder)
+            paths.append(tree[id].sourcePath);
+        const QSet<QString> replaced = replacedBy(paths, folder.key(), finder);
+        for (const QVector<int> &shot : shotsAmong(paths)) {
+            for (int i : shot) {
+                const QString target = targetOf(paths[i], namesOf(shot, paths), folder.key(), replaced, finder);
+                if (target != folder.key())
+                    tree[folder->at(i)].destinationPath = target;
+            }
+        }
+    }
 }
 
 static QStringList sidecarsBeside(const QStringList &paths, bool move, const LongWork &work)
@@ -214,12 +259,13 @@ void MyFileDialog::copyFiles(const ItemSelection &chosen, const QString &folder)
     const QString target = platform::withLastSlash(folder);
     queue(requestsFor(selection), [=](Plan &plan, const LongWork &work) {
         CompanionFinder finder;
+        const QSet<QString> replaced = replacedBy(paths, target, finder);
         for (const QVector<int> &family : shotsAmong(paths)) {
             const QStringList names = namesOf(family, paths);
             for (int i : family) {
                 const QString path = platform::withoutLastSlash(sources[i]);
                 if (!work.stop && folderOfPath(path) != target)
-                    plan.add(i, path, targetOf(fileNameOfPath(path), names, target, finder), false);
+                    plan.add(i, path, targetOf(path, names, target, replaced, finder), false);
             }
         }
     });
@@ -235,11 +281,15 @@ void MyFileDialog::copyFilesAs(const ItemSelection &selection, const QStringList
     queue(requestsFor(selection), [=](Plan &plan, const LongWork &work) {
         QStringList places = targets;
         CompanionFinder finder;
+        // The others get new names.
+        const auto folder
+            = std::find_if(targets.begin(), targets.end(), [](const QString &target) { return target.endsWith('/'); });
+        const QSet<QString> replaced = folder == targets.end() ? QSet<QString>() : replacedBy(paths, *folder, finder);
         for (const QVector<int> &shot : shotsAmong(paths)) {
             const QStringList names = namesOf(shot, paths);
             for (int i : shot) {
                 if (targets[i].endsWith('/'))
-                    places[i] = targetOf(fileNameOfPath(paths[i]), names, targets[i], finder);
+                    places[i] = targetOf(paths[i], names, targets[i], replaced, finder);
             }
         }
         for (int i = 0; i < sources.size() && !work.stop; ++i)
@@ -353,7 +403,9 @@ void MyFileDialog::moveFiles(const ItemSelection &chosen, const QString &folder,
     }
     const QVector<int> places = queue(requestsFor(selection), [=](Plan &plan, const LongWork &work) {
         const QSet<QString> leaving(paths.begin(), paths.end());
+        const QString place = platform::withLastSlash(folder);
         CompanionFinder finder;
+        const QSet<QString> replaced = replacedBy(paths, place, finder);
         for (const QVector<int> &members : shotsAmong(paths)) {
             const int family = members.size() > 1 ? plan.familyCount++ : -1;
             const QStringList names = namesOf(members, paths);
@@ -362,10 +414,9 @@ void MyFileDialog::moveFiles(const ItemSelection &chosen, const QString &folder,
                 if (work.stop || archived.contains(i) || platform::samePath(folderOfPath(path), folder)
                     || leadsIntoItself(path, folder))
                     continue;
-                // What also belongs to a file that stays is copied. The first is what was chosen.
-                const bool isShared = i != members.first() && finder.isShared(path, leaving);
-                const QString target = targetOf(fileNameOfPath(path), names, platform::withLastSlash(folder), finder);
-                plan.add(i, path, target, !isShared, family);
+                // What belongs to a file that goes and to one that stays is copied.
+                const bool isShared = finder.belongsToAny(path, leaving) && finder.isShared(path, leaving);
+                plan.add(i, path, targetOf(path, names, place, replaced, finder), !isShared, family);
             }
         }
     });
@@ -468,6 +519,9 @@ QVector<int> MyFileDialog::queue(
         Plan plan;
         makePlan(plan, work);
         plan.leaveDescriptionFiles();
+        CompanionFinder finder;
+        for (Plan::File &file : plan.files)
+            tellSidecarsApart(file.requests, finder);
         CatalogPathFilter filter;
         for (const Plan::File &file : qAsConst(plan.files)) {
             for (const CopyRequest &request : file.requests) {

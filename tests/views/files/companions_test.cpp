@@ -210,6 +210,12 @@ private slots:
                                                         << "pbReplace"
                                                         << "a.jpg=a.jpg"
                                                         << "a.jpg=a.jpg b.jpg=old b.xmp=old";
+        QTest::newRow("replace two that share a sidecar")
+            << "from/a.jpg from/a.png from/a.xmp to/a.jpg to/a.png to/a.xmp"
+            << "copy a.jpg+a.png"
+            << "pbReplaceAll"
+            << "a.jpg=a.jpg a.png=a.png a.xmp=a.xmp"
+            << "a.jpg=a.jpg a.png=a.png a.xmp=a.xmp";
         QTest::newRow("replace the JPEG of a raw file") << "from/a.jpg to/a.jpg to/a.dng to/a.xmp"
                                                         << "move a.jpg"
                                                         << "pbReplace"

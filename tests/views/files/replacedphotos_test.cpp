@@ -226,17 +226,17 @@ private slots:
         }
     }
 
-    // Two cards have counted alike: a JPEG comes beside another raw photo.
+    // Two cards have counted alike, and both photos come into one folder.
     void sidecarsSpeakForTheirOwnPhotos()
     {
         const struct {
             const char *present, *taken, *sidecars; // the latter with their contents
         } cases[] = {
-            { "a.dng", "02 10:00:00", "a.jpg.xmp=new" },
+            { "a.dng", "02 10:00:01", "a.jpg.xmp=new" },
             { "a.dng", "01 10:00:00", "a.xmp=new" }, // one shot
             { "a.dng", "", "a.xmp=new" },
-            { "a.dng a.xmp", "02 10:00:00", "a.jpg.xmp=new a.xmp=old" },
-            { "a.jpg a.dng a.xmp", "02 10:00:00", "a.jpg.xmp=new a.xmp=old" },
+            { "a.dng a.xmp", "02 10:00:01", "a.jpg.xmp=new a.xmp=old" },
+            { "a.jpg a.dng a.xmp", "02 10:00:01", "a.jpg.xmp=new a.xmp=old" },
         };
         for (const auto &c : cases) {
             for (const bool mergesFolders : { false, true }) {
@@ -266,8 +266,7 @@ private slots:
                 QStringList sidecars;
                 for (const QString &name : QDir(folder + "to/sub").entryList({ "*.xmp" }, QDir::Files, QDir::Name))
                     sidecars.append(name + '=' + testing::readFile(folder + "to/sub/" + name));
-                qWarning("%s %s %d: %s", c.present, c.taken, mergesFolders, qPrintable(sidecars.join(' ')));
-                // QCOMPARE(sidecars.join(' '), c.sidecars);
+                QCOMPARE(sidecars.join(' '), c.sidecars);
             }
         }
     }
