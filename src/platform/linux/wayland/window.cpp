@@ -136,6 +136,9 @@ QImage WaylandWindow::frameImage()
 
 void WaylandWindow::show(QtWaylandClient::QWaylandBuffer *buffer, const QSize &size, const QRegion &changedPixels)
 {
+    // The picture that a drag carries along may be painted once more after it was hidden.
+    if (!viewport)
+        return;
     wp_viewport_set_destination(viewport, size.width(), size.height());
     safeCommit(buffer, changedPixels);
 }
