@@ -205,6 +205,18 @@ private slots:
         QCOMPARE(XmpMetadata(read.blocks).value("dc.title"), "First");
         QVERIFY(!read.blockData(ZOV_BLOCK_XMP).contains("lastWritten"));
     }
+
+    // "a.png" would show the texts and stars of "a.jpg".
+    void aNotedSidecarIsStillReadByItsPhotoAlone()
+    {
+        makePicture("a.jpg", 16, 16);
+        makePicture("a.png", 16, 16);
+        setElsewhere(sidecar(), { { "photoshop.SidecarForExtension", "JPG" } });
+        setHere({ { "dc.title", "First" } });
+        QVERIFY(testing::readFile(sidecar()).contains("lastWritten>jpg "));
+        QVERIFY(sidecarOf(photo(), options()).exists());
+        QVERIFY(!sidecarOf(folder + "a.png", options()).exists());
+    }
 };
 
 TEST_CLASS(NewerTextsTest)
