@@ -162,13 +162,26 @@ const CompanionFinder::Listing &CompanionFinder::listingOf(const QString &folder
             known->byBaseName.insert(PathParts(folder + name).baseName.toLower(), name);
         }
         addNamedPictures(folder, *known);
-        for (const QString &name : qAsConst(names)) {
-            for (const QString &companion : hasSideFiles(name) ? companions(folder, name) : QStringList())
-                known->owners[companion].append(folder + name);
-        }
         spentMs += timer.elapsed();
     });
     return *known;
+}
+
+QStringList CompanionFinder::ownersOf(const QString &path)
+{
+    const QString folder = folderOfPath(path);
+    listingOf(folder);
+    Listing &listing = folders[folder];
+    // Each photo only knows its own side files, so all are asked. Whoever reads a single sidecar doesn't need that.
+    if (!std::exchange(listing.hasOwners, true)) {
+        runLongWork(QString(), [&](LongWork &) {
+            for (const QString &name : qAsConst(listing.byName)) {
+                for (const QString &companion : hasSideFiles(name) ? companions(folder, name) : QStringList())
+                    listing.owners[companion].append(folder + name);
+            }
+        });
+    }
+    return listing.owners.value(fileNameOfPath(path));
 }
 
 // Raw developers keep the edits of a second version of "a.jpg" in "a_01.jpg.xmp".
@@ -243,7 +256,7 @@ QStringList CompanionFinder::companions(const QString &folder, const QString &fi
     const auto isOthers = [&](const QString &name) { return isNamedAfterOther(folder, name, fileName); };
     names.erase(std::remove_if(names.begin(), names.end(), isOthers), names.end());
     // "a.txt" has "a.xmp" only where no photo has it.
-    const auto isOfPhoto = [&](const QString &name) { return listingOf(folder).owners.contains(name); };
+    const auto isOfPhoto = [&](const QString &name) { return !ownersOf(folder + name).isEmpty(); };
     if (!hasSideFiles(fileName))
         names.erase(std::remove_if(names.begin(), names.end(), isOfPhoto), names.end());
     return names;
@@ -278,7 +291,7 @@ QStringList CompanionFinder::backups(const QString &folder, const QString &fileN
 
 bool CompanionFinder::isShared(const QString &path, const QSet<QString> &leavingPaths)
 {
-    const QStringList owners = listingOf(folderOfPath(path)).owners.value(fileNameOfPath(path));
+    const QStringList owners = ownersOf(path);
     const auto stays = [&](const QString &owner) { return !leavingPaths.contains(owner); };
     const int staying = int(std::count_if(owners.begin(), owners.end(), stays));
     if (staying == 0 || staying == owners.size() || !hasExtension(path, { "xmp" }))
@@ -293,7 +306,7 @@ bool CompanionFinder::isShared(const QString &path, const QSet<QString> &leaving
 
 bool CompanionFinder::belongsToAny(const QString &path, const QSet<QString> &pictures)
 {
-    const QStringList owners = listingOf(folderOfPath(path)).owners.value(fileNameOfPath(path));
+    const QStringList owners = ownersOf(path);
     return std::any_of(owners.begin(), owners.end(), [&](const QString &owner) { return pictures.contains(owner); });
 }
 

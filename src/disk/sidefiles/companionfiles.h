@@ -82,10 +82,13 @@ private:
         QMultiHash<QString, QString> byName, byBaseName; // both in lower case
         QMultiHash<QString, QString> byPicture;          // what names a picture; in lower case
         QHash<QString, QString> pictures;                // the other way round, as the side file spells them
-        QHash<QString, QStringList> owners;              // the paths of the pictures and films that a file belongs to
+        QHash<QString, QStringList> owners;              // see ownersOf()
+        bool hasOwners = false;
     };
 
     const Listing &listingOf(const QString &folder);
+    // The paths of the pictures and films that a file belongs to
+    QStringList ownersOf(const QString &path);
     static void addNamedPictures(const QString &folder, Listing &listing);
 
     QHash<QString, QStringList> unlisted; // by folder
