@@ -5,9 +5,8 @@
 #include <QDBusError>
 #include <QDBusPendingCallWatcher>
 
-static const QString service = "org.freedesktop.portal.Desktop", object = "/org/freedesktop/portal/desktop";
-
-static const QString properties = "org.freedesktop.DBus.Properties";
+static const QString service = "org.freedesktop.portal.Desktop", object = "/org/freedesktop/portal/desktop",
+                     properties = "org.freedesktop.DBus.Properties";
 
 static bool maySucceed(const QDBusMessage &reply)
 {
@@ -20,11 +19,18 @@ bool platform::mayHavePortal(const QString &interface)
         callService(QDBusConnection::sessionBus(), service, object, properties, "Get", { interface, "version" }));
 }
 
+static QDBusPendingCall callPortal(const QString &interface, const QString &method, const QVariantList &arguments)
+{
+    QDBusMessage call = QDBusMessage::createMethodCall(service, object, interface, method);
+    call.setArguments(arguments);
+    const QDBusConnection bus = QDBusConnection::sessionBus();
+    // What is called without a bus never ends.
+    return bus.isConnected() ? bus.asyncCall(call) : QDBusPendingCall::fromError(bus.lastError());
+}
+
 void platform::askForPortal(QObject *receiver, const QString &interface, const std::function<void(bool mayHave)> &take)
 {
-    QDBusMessage call = QDBusMessage::createMethodCall(service, object, properties, "Get");
-    call.setArguments({ interface, "version" });
-    const auto *answer = new QDBusPendingCallWatcher(QDBusConnection::sessionBus().asyncCall(call), receiver);
+    const auto *answer = new QDBusPendingCallWatcher(callPortal(properties, "Get", { interface, "version" }), receiver);
     QObject::connect(answer, &QDBusPendingCallWatcher::finished, receiver, [take](QDBusPendingCallWatcher *call) {
         call->deleteLater();
         take(maySucceed(call->reply()));
@@ -50,11 +56,7 @@ platform::PortalRequest::PortalRequest(
 
     QVariantMap options = arguments.takeLast().toMap();
     options.insert("handle_token", token);
-    QDBusMessage call = QDBusMessage::createMethodCall(service, object, interface, method);
-    call.setArguments(arguments << options);
-    // What is called without a bus never ends.
-    const auto *answer = new QDBusPendingCallWatcher(
-        bus.isConnected() ? bus.asyncCall(call) : QDBusPendingCall::fromError(bus.lastError()), this);
+    const auto *answer = new QDBusPendingCallWatcher(callPortal(interface, method, arguments << options), this);
     connect(answer, &QDBusPendingCallWatcher::finished, this, [this](const QDBusPendingCallWatcher *call) {
         if (call->isError())
             onResponse(~0u, {});
