@@ -28,6 +28,14 @@ void Capture::disarm()
     delete question;
 }
 
+QString Capture::failureText()
+{
+    // Some desktops ask once, and remember a "no" there.
+    return platform::seesWindows()
+        ? tr("The screen could not be captured.")
+        : tr("The screen could not be captured. The desktop's privacy settings may forbid it.");
+}
+
 bool Capture::arm(QWidget *window, const CaptureSettings &wanted)
 {
     disarm();

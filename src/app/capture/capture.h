@@ -40,6 +40,9 @@ public:
     bool arm(QWidget *mainWindow, const CaptureSettings &wanted);
     void disarm();
 
+    // For the user, when there is no picture.
+    static QString failureText();
+
 public slots:
     void makeCapture();
 
@@ -63,6 +66,6 @@ private:
     QPointer<QWidget> mainWindow;
     QPointer<AreaChooser> chooser;
     QObject *trigger = nullptr;
-    QDeadlineTimer hiding; // of the main window
+    QDeadlineTimer hiding;      // of the main window
     QPointer<QObject> question; // to the desktop, which may ask the user
 };

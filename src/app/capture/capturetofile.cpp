@@ -50,7 +50,7 @@ static int formatOf(const QString &path)
 static QString saveCapture(const Bitmap &bitmap, QString path)
 {
     if (bitmap.isNull())
-        return CaptureToFile::tr("The screen could not be captured.");
+        return Capture::failureText();
     path.replace('$', QDateTime::currentDateTime().toString("yyyyMMdd-hhmmss"));
     bool hasName = true;
     const auto freeName = [&, wanted = path] {

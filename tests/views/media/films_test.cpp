@@ -15,6 +15,7 @@
 #include "views/media/qmdkwidget.h"
 
 #include <QLabel>
+#include <QProcess>
 #include <QScreen>
 #include <QTcpServer>
 #include <QVBoxLayout>
@@ -64,8 +65,10 @@ private slots:
             "color=blue:160x120:d=2:r=10,drawbox=0:0:80:60:red:fill,drawbox=0:0:80:60:lime:fill:enable='gte(t,1)'",
             "-g", "5", "-pix_fmt", "yuv420p", film }));
         for (int degrees : { 90, 180, 270 }) {
-            QVERIFY(ffmpeg(
-                { "-i", film, "-c", "copy", "-metadata:s:v", QString("rotate=%1").arg(degrees), turned(degrees) }));
+            QVERIFY(QFile::copy(film, turned(degrees)));
+            QCOMPARE(QProcess::execute("exiftool",
+                         { "-q", "-overwrite_original", QString("-Rotation=%1").arg(degrees), turned(degrees) }),
+                0);
         }
         testing::writeFile(damaged, testing::readFile(film).left(700));
     }
@@ -144,14 +147,16 @@ private slots:
 
     void missingCodecIsTold()
     {
-        const QString whole = scratch.filePath("sound.mkv"), odd = scratch.filePath("odd.mkv");
+        const QString whole = scratch.filePath("sound.mkv"), silent = scratch.filePath("silent.mkv"),
+                      odd = scratch.filePath("odd.mkv");
+        QVERIFY(ffmpeg({ "-i", film, "-c", "copy", silent }));
         QVERIFY(ffmpeg({ "-i", film, "-f", "lavfi", "-i", "sine=d=2", "-c:v", "copy", "-c:a", "flac", whole }));
         QMDKWidget widget;
         widget.resize(200, 200);
         widget.show();
         QSignalSpy missing(&widget, &QMDKWidget::codecMissing);
         QSignalSpy failed(&widget, &QMDKWidget::failed);
-        testing::writeFile(odd, testing::readFile(whole).replace("ISO/AVC", "ISO/XYZ"));
+        testing::writeFile(odd, testing::readFile(silent).replace("ISO/AVC", "ISO/XYZ"));
         widget.setMedia(odd, true);
         QVERIFY(failed.wait(testing::patienceMs));
         QVERIFY(failed.last()[0].toString().contains("codec"));

@@ -21,6 +21,10 @@ const struct {
 } options[] = {
     { "sws-allow-zimg", "no" }, // it would convert a snapshot's primaries, which the screen shows as they are
     { "vo", "libmpv" },
+    // Newer versions prefer finer filters, with which films now and then stay black without a graphics card's driver.
+    { "scale", "bilinear" },
+    { "cscale", "bilinear" },
+    { "dscale", "bilinear" },
     { "hwdec", "auto-copy-safe" },
     { "video-timing-offset", "0" }, // or every frame would hold the GUI thread until it is due
     { "keep-open", "yes" },
