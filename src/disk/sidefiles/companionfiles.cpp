@@ -167,7 +167,7 @@ const CompanionFinder::Listing &CompanionFinder::listingOf(const QString &folder
     return *known;
 }
 
-QStringList CompanionFinder::ownersOf(const QString &path)
+QStringList CompanionFinder::ownersByName(const QString &path)
 {
     const QString folder = folderOfPath(path);
     listingOf(folder);
@@ -256,19 +256,28 @@ QStringList CompanionFinder::companions(const QString &folder, const QString &fi
     const auto isOthers = [&](const QString &name) { return isNamedAfterOther(folder, name, fileName); };
     names.erase(std::remove_if(names.begin(), names.end(), isOthers), names.end());
     // "a.txt" has "a.xmp" only where no photo has it.
-    const auto isOfPhoto = [&](const QString &name) { return !ownersOf(folder + name).isEmpty(); };
+    const auto isOfPhoto = [&](const QString &name) { return !ownersByName(folder + name).isEmpty(); };
     if (!hasSideFiles(fileName))
         names.erase(std::remove_if(names.begin(), names.end(), isOfPhoto), names.end());
     return names;
 }
 
-QStringList CompanionFinder::followers(const QString &folder, const QString &fileName)
+QStringList CompanionFinder::followers(const QString &folder, const QString &fileName, const QSet<QString> &chosenPaths)
 {
     QStringList names = companions(folder, fileName);
-    if (CompanionFiles::instance()->useForOther)
-        return names;
-    const auto stays = [&](const QString &name) { return !hasSideFiles(fileName) || isPictureOrFilm(name); };
-    names.erase(std::remove_if(names.begin(), names.end(), stays), names.end());
+    if (!CompanionFiles::instance()->useForOther) {
+        const auto stays = [&](const QString &name) { return !hasSideFiles(fileName) || isPictureOrFilm(name); };
+        names.erase(std::remove_if(names.begin(), names.end(), stays), names.end());
+    }
+    const QString path = folder + fileName;
+    const auto leaves = [&, companions = names](const QString &other) {
+        return other == path || chosenPaths.contains(other) || companions.contains(fileNameOfPath(other));
+    };
+    const auto isOthers = [&](const QString &name) {
+        const QStringList owners = ownersOf(folder + name, leaves);
+        return !owners.isEmpty() && std::none_of(owners.begin(), owners.end(), leaves);
+    };
+    names.erase(std::remove_if(names.begin(), names.end(), isOthers), names.end());
     return names;
 }
 
@@ -289,25 +298,32 @@ QStringList CompanionFinder::backups(const QString &folder, const QString &fileN
     return names;
 }
 
-bool CompanionFinder::isShared(const QString &path, const QSet<QString> &leavingPaths)
+QStringList CompanionFinder::ownersOf(const QString &path, const std::function<bool(const QString &path)> &leaves)
 {
-    const QStringList owners = ownersOf(path);
-    const auto stays = [&](const QString &owner) { return !leavingPaths.contains(owner); };
-    const int staying = int(std::count_if(owners.begin(), owners.end(), stays));
-    if (staying == 0 || staying == owners.size() || !hasExtension(path, { "xmp" }))
-        return staying > 0;
+    const QStringList owners = ownersByName(path);
+    const int leaving = int(std::count_if(owners.begin(), owners.end(), leaves));
+    if (leaving == 0 || leaving == owners.size() || !hasExtension(path, { "xmp" }))
+        return owners;
     static const QRegularExpression addressee(R"re(\bSidecarForExtension\s*(?:=\s*["']|>)\s*(\w+))re");
     QString extension;
     runLongWork(QString(), [&](LongWork &) { extension = noteIn(path, addressee); });
     const auto isMeant = [&](const QString &owner) { return owner.endsWith('.' + extension, Qt::CaseInsensitive); };
     const auto meant = std::find_if(owners.begin(), owners.end(), isMeant);
-    return meant == owners.end() || stays(*meant);
+    return meant == owners.end() ? owners : QStringList(*meant);
+}
+
+bool CompanionFinder::isShared(const QString &path, const QSet<QString> &leavingPaths)
+{
+    const auto leaves = [&](const QString &owner) { return leavingPaths.contains(owner); };
+    const QStringList owners = ownersOf(path, leaves);
+    return !std::all_of(owners.begin(), owners.end(), leaves);
 }
 
 bool CompanionFinder::belongsToAny(const QString &path, const QSet<QString> &pictures)
 {
-    const QStringList owners = ownersOf(path);
-    return std::any_of(owners.begin(), owners.end(), [&](const QString &owner) { return pictures.contains(owner); });
+    const auto isGiven = [&](const QString &owner) { return pictures.contains(owner); };
+    const QStringList owners = ownersOf(path, isGiven);
+    return std::any_of(owners.begin(), owners.end(), isGiven);
 }
 
 QStringList CompanionFinder::namesakes(const QString &folder, const QString &fileName)
