@@ -210,9 +210,12 @@ private slots:
     void aNotedSidecarIsStillReadByItsPhotoAlone()
     {
         makePicture("a.jpg", 16, 16);
-        makePicture("a.png", 16, 16);
-        setElsewhere(sidecar(), { { "photoshop.SidecarForExtension", "JPG" } });
+        options().updateSidecar = true;
         setHere({ { "dc.title", "First" } });
+        makePicture("a.png", 16, 16);
+        // Behind the first note, so that the second one would hide it.
+        setElsewhere(sidecar(), { { "photoshop.SidecarForExtension", "JPG" } });
+        setHere({ { "dc.title", "Second" } });
         QVERIFY(testing::readFile(sidecar()).contains("lastWritten>jpg "));
         QVERIFY(sidecarOf(photo(), options()).exists());
         QVERIFY(!sidecarOf(folder + "a.png", options()).exists());
