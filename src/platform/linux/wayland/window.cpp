@@ -171,8 +171,8 @@ void WaylandWindow::setVisible(bool visible)
 void WaylandWindow::setWindowState(Qt::WindowStates states)
 {
     wasMinimized = states & Qt::WindowMinimized;
-    // KDE maximizes a window only once it has left full screen.
-    if (windowStates() & Qt::WindowFullScreen && states == Qt::WindowMaximized)
+    // KDE maximizes a window only once it has left full screen. GNOME would take the whole screen for its usual size.
+    if (!desktop.gnome && windowStates() & Qt::WindowFullScreen && states == Qt::WindowMaximized)
         QWaylandShmWindow::setWindowState(Qt::WindowNoState);
     QWaylandShmWindow::setWindowState(states);
 }
