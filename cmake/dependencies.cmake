@@ -10,6 +10,7 @@ pkg_check_modules(libraryCodecs REQUIRED IMPORTED_TARGET lcms2 libdeflate libjpe
 pkg_check_modules(programLibraries REQUIRED IMPORTED_TARGET lcms2 libdeflate minizip sqlite3 zimg zlib)
 pkg_check_modules(xcb REQUIRED IMPORTED_TARGET xcb xcb-keysyms xcb-xfixes xkbcommon)
 pkg_check_modules(wayland REQUIRED IMPORTED_TARGET wayland-client wayland-protocols)
+pkg_check_modules(session REQUIRED IMPORTED_TARGET sm ice)
 pkg_get_variable(waylandProtocols wayland-protocols pkgdatadir)
 find_program(waylandScanner wayland-scanner REQUIRED)
 pkg_check_modules(exempi REQUIRED IMPORTED_TARGET exempi-2.0)

@@ -100,7 +100,7 @@ void WindowModes::onCurrentPageChanged()
 static QScreen *screenForViewer(const QWidget *window)
 {
     const QList<QScreen *> screens = QGuiApplication::screens();
-    const int own = screens.indexOf(QGuiApplication::screenAt(window->geometry().center()));
+    const int own = screens.indexOf(window->screen());
     if (ViewSettings::instance()->full2Monitor)
         return screens.value(own == 0 && screens.size() > 1 ? 1 : 0);
     return screens.value(qMax(own, 0));

@@ -11,6 +11,7 @@
 #include "items/model/itemmodel.h"
 #include "items/model/itemselectionmodel.h"
 #include "items/model/selectionsource.h"
+#include "platform/session.h"
 #include "platform/trace.h"
 #include "views/categories/categorysets.h"
 #include "views/categories/categoryview.h"
@@ -82,7 +83,7 @@ void BrowserDocks::toggle(Dock which)
     // In a film strip the info pane has left its dock.
     if (!docks[which]->widget())
         return;
-    docks[which]->setVisible(!isOpen(which));
+    platform::setPanelVisible(docks[which], !isOpen(which));
     if (isOpen(which))
         docks[which]->raise();
 }

@@ -3,6 +3,7 @@
 
 #include <QString>
 
+class QDockWidget;
 class QWidget;
 
 namespace platform {
@@ -21,6 +22,8 @@ void activateWindow(quint64 window);
 bool canKeepOnTop();
 // For a press on a window without a title bar: true when the desktop moves it along with the mouse.
 bool moveWithMouse(QWidget *window);
+// One that was torn off comes back into its window where nobody could ever drop it there again.
+void setPanelVisible(QDockWidget *panel, bool visible);
 
 // The style in force at the start. Call it once before setting another.
 QString nativeStyleName();

@@ -3,6 +3,7 @@
 #include <QAbstractItemView>
 #include <QAccessible>
 #include <QCheckBox>
+#include <QComboBox>
 #include <QDialog>
 #include <QDockWidget>
 #include <QFormLayout>
@@ -161,7 +162,7 @@ static void giveName(QWidget *field)
         field->setAccessibleName(nameFor(field, beside));
 }
 
-// The title of a box inside another is lost to the toolkit, too.
+// What is typed into a combo box belongs to that. The title of a box inside another is lost to the toolkit, too.
 static bool tells(QWidget *widget)
 {
     const auto *button = qobject_cast<const QAbstractButton *>(widget);
@@ -169,7 +170,7 @@ static bool tells(QWidget *widget)
     if (box && box->accessibleName().isEmpty())
         widget->setAccessibleName(box->title());
     return box || (button && hasWords(button->text())) || qobject_cast<QLabel *>(widget)
-        || qobject_cast<QTabBar *>(widget);
+        || qobject_cast<QTabBar *>(widget) || qobject_cast<QComboBox *>(widget->parentWidget());
 }
 
 namespace {

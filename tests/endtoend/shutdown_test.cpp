@@ -2,6 +2,7 @@
 #include "tests/endtoend/photosteps.h"
 #include "tests/support/desktop.h"
 #include "tests/support/programhome.h"
+#include "tests/support/sessionmanager.h"
 #include "tests/support/testing.h"
 
 #include <csignal>
@@ -101,6 +102,24 @@ private slots:
         QCOMPARE(home->setting("Start/PathBrowser").toString(), photo(""));
         QCOMPARE(ratedPhotos(), 1);
         QCOMPARE(readFile(photo("a.png")), original);
+    }
+
+    void theUserMaySaveBeforeALogout()
+    {
+        home->set("Start/sessionFlag", 2);
+        SessionManager session;
+        QProcess *program = home->start({ "a.png" });
+        QVERIFY(activeWindowIs("^a.png"));
+        press("shift+r");
+        QVERIFY(activeWindowIs(R"(a.png.*\*|\*.*a.png)"));
+        session.logOut();
+        QVERIFY(answer("^Save changed file$", "Escape"));
+        QVERIFY(eventually([&] { return session.isRefused; }));
+        QVERIFY(activeWindowIs("a.png"));
+
+        session.logOut();
+        QVERIFY(answer("^Save changed file$", "alt+d"));
+        QVERIFY(endsWell(program));
     }
 
     void aDrawingDoesNotHoldTheEndUp()

@@ -123,6 +123,7 @@ private slots:
             const QString name = QString("DSC_%1.JPG").arg(number, 4, 10, QChar('0'));
             bar.setTabToolTip(bar.addTab(name), "/photos/" + name);
         }
+        bar.setTabText(2, "* " + bar.tabText(2));
         bar.resize(1000, 30);
         bar.show();
         QVERIFY(QTest::qWaitForWindowExposed(&bar, testing::patienceMs));
@@ -132,6 +133,7 @@ private slots:
             texts << bar.shownText(index);
         QCOMPARE(texts.size(), bar.count() - 1);
         QVERIFY(bar.shownText(1) != bar.tabText(1));
+        QCOMPARE(bar.shownText(2), bar.tabText(2)); // with the mark of unsaved changes
     }
 
     void hiddenTabsComeBackInPlace()

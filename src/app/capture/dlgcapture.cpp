@@ -55,8 +55,9 @@ DlgCapture::DlgCapture(QWidget *parent)
     ui->cbScreen->addItem(tr("All screens"));
     for (const QScreen *screen : QGuiApplication::screens()) {
         const QSize size = platform::screenArea(screen).size();
-        ui->cbScreen->addItem(
-            tr("Screen %1 (%2 x %3)").arg(ui->cbScreen->count()).arg(size.width()).arg(size.height()));
+        const QString known
+            = platform::seesWindows() ? tr("%1 x %2").arg(size.width()).arg(size.height()) : screen->name();
+        ui->cbScreen->addItem(tr("Screen %1 (%2)").arg(ui->cbScreen->count()).arg(known));
     }
     for (const platform::WindowInfo &window : platform::topLevelWindows())
         ui->cbWindow->addItem(window.title, window.id);

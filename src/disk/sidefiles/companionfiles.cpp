@@ -249,13 +249,24 @@ QStringList CompanionFinder::companions(const QString &folder, const QString &fi
     return names;
 }
 
-QStringList CompanionFinder::followers(const QString &folder, const QString &fileName)
+QStringList CompanionFinder::followers(const QString &folder, const QString &fileName, const QSet<QString> &chosenPaths)
 {
     QStringList names = companions(folder, fileName);
-    if (CompanionFiles::instance()->useForOther)
-        return names;
-    const auto stays = [&](const QString &name) { return !hasSideFiles(fileName) || isPictureOrFilm(name); };
-    names.erase(std::remove_if(names.begin(), names.end(), stays), names.end());
+    if (!CompanionFiles::instance()->useForOther) {
+        const auto stays = [&](const QString &name) { return !hasSideFiles(fileName) || isPictureOrFilm(name); };
+        names.erase(std::remove_if(names.begin(), names.end(), stays), names.end());
+    }
+    QSet<QString> leaving = chosenPaths;
+    leaving.insert(folder + fileName);
+    for (const QString &name : qAsConst(names))
+        leaving.insert(folder + name);
+    const auto isOthers = [&](const QString &name) {
+        const QStringList owners = ownersOf(folder + name, leaving);
+        return !owners.isEmpty() && std::none_of(owners.begin(), owners.end(), [&](const QString &owner) {
+            return leaving.contains(owner);
+        });
+    };
+    names.erase(std::remove_if(names.begin(), names.end(), isOthers), names.end());
     return names;
 }
 
@@ -276,19 +287,26 @@ QStringList CompanionFinder::backups(const QString &folder, const QString &fileN
     return names;
 }
 
-bool CompanionFinder::isShared(const QString &path, const QSet<QString> &leavingPaths)
+QStringList CompanionFinder::ownersOf(const QString &path, const QSet<QString> &leavingPaths)
 {
     const QStringList owners = listingOf(folderOfPath(path)).owners.value(fileNameOfPath(path));
-    const auto stays = [&](const QString &owner) { return !leavingPaths.contains(owner); };
-    const int staying = int(std::count_if(owners.begin(), owners.end(), stays));
-    if (staying == 0 || staying == owners.size() || !hasExtension(path, { "xmp" }))
-        return staying > 0;
+    const auto leaves = [&](const QString &owner) { return leavingPaths.contains(owner); };
+    const int leaving = int(std::count_if(owners.begin(), owners.end(), leaves));
+    if (leaving == 0 || leaving == owners.size() || !hasExtension(path, { "xmp" }))
+        return owners;
     static const QRegularExpression addressee(R"re(\bSidecarForExtension\s*(?:=\s*["']|>)\s*(\w+))re");
     QString extension;
     runLongWork(QString(), [&](LongWork &) { extension = noteIn(path, addressee); });
     const auto isMeant = [&](const QString &owner) { return owner.endsWith('.' + extension, Qt::CaseInsensitive); };
     const auto meant = std::find_if(owners.begin(), owners.end(), isMeant);
-    return meant == owners.end() || stays(*meant);
+    return meant == owners.end() ? owners : QStringList(*meant);
+}
+
+bool CompanionFinder::isShared(const QString &path, const QSet<QString> &leavingPaths)
+{
+    const QStringList owners = ownersOf(path, leavingPaths);
+    return std::any_of(
+        owners.begin(), owners.end(), [&](const QString &owner) { return !leavingPaths.contains(owner); });
 }
 
 bool CompanionFinder::belongsToAny(const QString &path, const QSet<QString> &pictures)

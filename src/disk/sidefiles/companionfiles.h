@@ -58,9 +58,9 @@ public:
     bool isNamedAfterOther(const QString &folder, const QString &companion, const QString &fileName);
     // The companions of a file that there are, each once.
     QStringList companions(const QString &folder, const QString &fileName);
-    // Those that go along when the file is copied, moved or gets another name. The sidecars always do: they hold its
-    // edits and marks. One that is shared with a file that stays is copied.
-    QStringList followers(const QString &folder, const QString &fileName);
+    // Those that go along when the file is copied, moved or gets another name, together with all `chosenPaths`. The
+    // sidecars always do: they hold its edits and marks. One that is shared with a file that stays is copied.
+    QStringList followers(const QString &folder, const QString &fileName, const QSet<QString> &chosenPaths);
     // The backups of earlier versions. They follow a file that moves or gets another name, but stay where it is copied.
     QStringList backups(const QString &folder, const QString &fileName);
     // Whether one that it belongs to stays.
@@ -86,6 +86,8 @@ private:
     };
 
     const Listing &listingOf(const QString &folder);
+    // As a sidecar may name its only one, it is read when some of them leave, and others stay.
+    QStringList ownersOf(const QString &path, const QSet<QString> &leavingPaths);
     static void addNamedPictures(const QString &folder, Listing &listing);
 
     QHash<QString, QStringList> unlisted; // by folder

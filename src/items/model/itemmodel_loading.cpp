@@ -169,8 +169,9 @@ void ItemModel::refilterLoadedItems()
     if (unfit.size() < visible.size())
         announceLeaving(unfit);
     removeRowsIf([&](const ItemData *item) { return unfit.contains(item); });
-    // Sorted by their numbers, rows would turn over after each pass.
-    if (id != CustomOrder && id != NumberColumn)
+    // Sorted by their numbers, rows would turn over after each pass. What was put somewhere in a list stays there,
+    // unless the order had to wait for what is known now.
+    if (id != CustomOrder && id != NumberColumn && !(orderIsKnown && currentMode == FileListMode))
         sortList();
     if (!loaderRunning)
         startLoading();

@@ -104,7 +104,7 @@ bool renameItemFileWithCompanions(
 QVector<CompanionRename> CompanionRenames::of(const QString &folder, const QString &oldName, const QString &newName)
 {
     leavingPaths.insert(folder + oldName);
-    const QStringList names = finder.followers(folder, oldName) + finder.backups(folder, oldName);
+    const QStringList names = finder.followers(folder, oldName, leavingPaths) + finder.backups(folder, oldName);
     for (const QString &name : names)
         leavingPaths.insert(folder + name);
     QVector<CompanionRename> renames;

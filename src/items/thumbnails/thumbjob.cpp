@@ -12,7 +12,9 @@
 #include "items/model/itemdata.h"
 #include "items/operations/catalogmarks.h"
 #include "items/operations/markwriter.h"
+#include "metadata/writing/colorlabels.h"
 #include "metadata/writing/photometadata.h"
+#include "metadata/writing/sidecars.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "platform/filenote.h"
 #include "platform/trace.h"
@@ -179,26 +181,28 @@ void ThumbJob::takeInformation()
         noteFileRead();
 }
 
-static int declinedMarks(const ZOV_METADATA_BLOCK *blocks)
+// Those of `before` that the file says it has none of.
+static int declinedMarks(const QString &path, const ZOV_METADATA_BLOCK *blocks, int before)
 {
     const XmpMetadata xmp(blocks);
+    const bool declinesStars = (before & 0xFF) && !xmp.value("xmp.Rating").isEmpty() && xmp.rating() == 0;
     const bool hasLabel = !xmp.value("xmp.Label").isEmpty() || !xmp.value("dt.colorlabels").isEmpty();
-    return (!xmp.value("xmp.Rating").isEmpty() && xmp.rating() == 0 ? 0xFF : 0)
-        | (xmp.value("digiKam.ColorLabel") == "0" && !hasLabel ? 0xFF00 : 0);
+    const bool declinesLabel = (before & 0xFF00) && !hasLabel
+        && (xmp.value("digiKam.ColorLabel") == "0"
+            || (!xmp.value("dt.xmp_version").isEmpty() && hasNoColorInDarktable(sidecarOf(path).packet)));
+    return (declinesStars ? before & 0xFF : 0) | (declinesLabel ? before & 0xFF00 : 0);
 }
 
 // Cameras say of each photo that it has none, so the file must have had some when it was last read. A backup that was
 // fetched, or a photo whose sidecar has gone, knows nothing of later marks.
 int ThumbJob::removedMarks() const
 {
-    const int declined = declinedMarks(result->info.info.metadata);
     const bool lostSidecar = row.hadSidecar && !(result->info.info.flags & ZOV_INFO_SIDECAR_MERGED);
     const bool isOlder = (!row.modifiedDate.isEmpty() && catalogDateText(modified) < row.modifiedDate)
         || (sidecarDates != SidecarDates::Unknown && sidecarDates < row.sidecarDates);
-    if (!declined || lostSidecar || isOlder)
-        return 0;
-    const int before = ItemData::ratingLabelFromXmp(row.matches ? row.info : row.formerInfo, true);
-    return (before & 0xFF ? declined & 0xFF : 0) | (before & 0xFF00 ? declined & 0xFF00 : 0);
+    const int before
+        = lostSidecar || isOlder ? 0 : ItemData::ratingLabelFromXmp(row.matches ? row.info : row.formerInfo, true);
+    return before ? declinedMarks(path, result->info.info.metadata, before) : 0;
 }
 
 void ThumbJob::noteFileRead()

@@ -1,6 +1,7 @@
 #include "metadata/writing/colorlabels.h"
 
 #include "core/metadataupdateoptions.h"
+#include "metadata/xmp/newertexts.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "metadata/xmp/xmpsupport.h"
 
@@ -80,6 +81,16 @@ bool believeDarktable(platform::XmpPacket &sidecar, const MetadataUpdateOptions 
     if (isOtherNumber)
         sidecar.setProperty(xmp::digikam, "ColorLabel", digikamNumber(label).toUtf8());
     return isOtherText || isOtherNumber;
+}
+
+bool hasNoColorInDarktable(const QByteArray &sidecar)
+{
+    bool hasNone = false;
+    xmp::attempt([&] {
+        const auto packet = xmp::parse(sidecar);
+        hasNone = isOfDarktable(*packet) && !packet->property(xmp::darktable, "colorlabels") && !xmp::hasNote(*packet);
+    });
+    return hasNone;
 }
 
 void tellDarktable(platform::XmpPacket &sidecar, int label, bool hadText, const MetadataUpdateOptions &options)

@@ -76,6 +76,13 @@ DlgConvertLevels::DlgConvertLevels()
 
     moveToEndOfTabOrder({ gamma, high, lowOut, highOut });
 
+    // The eye tells them by their places below the sliders.
+    low->setAccessibleName(tr("Black"));
+    gamma->setAccessibleName(tr("Gamma"));
+    high->setAccessibleName(tr("White"));
+    lowOut->setAccessibleName(tr("Output black"));
+    highOut->setAccessibleName(tr("Output white"));
+
     const auto join = [this](LevelSlider *slider, QSpinBox *low, QSpinBox *high) {
         connect(slider, &LevelSlider::lowLevelChanged, low, &QSpinBox::setValue);
         connect(slider, &LevelSlider::highLevelChanged, high, &QSpinBox::setValue);

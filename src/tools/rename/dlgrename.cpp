@@ -387,6 +387,8 @@ QList<QTreeWidgetItem *> DlgRename::companionRows() const
         QTreeWidgetItem *row = ui->twList->topLevelItem(i);
         rowOfPath.insert(row->data(OldName, pathRole).toString(), row);
     }
+    const QStringList paths = rowOfPath.keys();
+    const QSet<QString> chosen(paths.begin(), paths.end());
     QList<QTreeWidgetItem *> found;
     CompanionFinder finder;
     for (int i = 0; i < ui->twList->topLevelItemCount(); ++i) {
@@ -394,7 +396,7 @@ QList<QTreeWidgetItem *> DlgRename::companionRows() const
         if (found.contains(row))
             continue;
         const QString folder = folderOfPath(row->data(OldName, pathRole).toString()), photo = row->text(OldName);
-        for (const QString &name : finder.followers(folder, photo) + finder.backups(folder, photo)) {
+        for (const QString &name : finder.followers(folder, photo, chosen) + finder.backups(folder, photo)) {
             QTreeWidgetItem *companion = rowOfPath.value(folder + name);
             if (companion && !found.contains(companion))
                 found.append(companion);

@@ -27,6 +27,7 @@ ListingLine::ListingLine(QWidget *parent, const QString &text)
     remove->setFocusPolicy(Qt::NoFocus);
     remove->setIcon(namedIcon("cmd_delete.png"));
     remove->setToolTip(tr("Remove column"));
+    edit->setAccessibleName(tr("Column"));
     menuButton->setArrowType(Qt::RightArrow);
     menuButton->setToolTip(tr("Insert"));
     connect(remove, &QToolButton::clicked, this, &ListingLine::onDelete);

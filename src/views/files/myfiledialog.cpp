@@ -165,7 +165,9 @@ static QString targetOf(const QString &path, const QStringList &shot, const QStr
     const auto replaces
         = [&](const QString &member) { return replaced.contains(folder + finder.find(folder, member)); };
     auto picture = std::find_if(shot.begin(), shot.end(), replaces);
-    if (picture == shot.end() && isPictureOrFilm(shot.first()) && !isCameraRawFile(shot.first()))
+    // Beside a film alone, "a.xmp" is that of the photo.
+    if (picture == shot.end() && isPictureOrFilm(shot.first()) && !isCameraRawFile(shot.first())
+        && !finder.ownsBaseName(folder, shot.first()))
         picture = shot.begin();
     if (picture == shot.end())
         return folder;
@@ -216,7 +218,8 @@ static void tellSidecarsApart(CopyRequests &tree, CompanionFinder &finder)
 static QStringList sidecarsBeside(const QStringList &paths, bool move, const LongWork &work)
 {
     QStringList sidecars;
-    QSet<QString> held(paths.begin(), paths.end());
+    const QSet<QString> chosen(paths.begin(), paths.end());
+    QSet<QString> held = chosen;
     CompanionFinder finder;
     for (const QString &path : paths) {
         const QString folder = folderOfPath(path);
@@ -225,7 +228,7 @@ static QStringList sidecarsBeside(const QStringList &paths, bool move, const Lon
         if (!QFileInfo(path).isFile())
             continue;
         const QString photo = fileNameOfPath(path);
-        QStringList names = finder.followers(folder, photo);
+        QStringList names = finder.followers(folder, photo, chosen);
         names.erase(std::remove_if(names.begin(), names.end(), isPictureOrFilm), names.end());
         for (const QString &name : names + (move ? finder.backups(folder, photo) : QStringList())) {
             if (held.contains(folder + name))

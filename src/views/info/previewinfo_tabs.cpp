@@ -3,6 +3,7 @@
 
 #include "items/model/itemmodel.h"
 #include "items/model/itemselectionmodel.h"
+#include "platform/session.h"
 #include "views/info/infopanels.h"
 #include "views/info/metadatainfoviews.h"
 #include "views/picture/myview.h"
@@ -195,7 +196,7 @@ void PreviewInfo::setVisibleTabs(quint32 mask)
     tabMask = mask;
     layOutTabs();
     if (previewDock)
-        previewDock->setVisible(mask & PreviewTab);
+        platform::setPanelVisible(previewDock, mask & PreviewTab);
     loadMissingPreview();
     announceTabs();
 }

@@ -31,6 +31,8 @@ static const qint64 mostPixelsLoadedAtOnce = 1000 * 1000;
 static const int restAfterStep = 120;
 // So long a step waits for the picture before it. It doubles until the user rests: all pictures may take their time.
 static const int firstPatience = 1000;
+// After each picture on the way the processor rests as long as it has worked for it, but no longer than this.
+static const int longestPause = 100;
 
 static bool takesLongToLoad(const QString &file)
 {
@@ -83,6 +85,8 @@ MyView::MyView(QWidget *parent)
         else
             onRest();
     });
+    pauseTimer.setSingleShot(true);
+    connect(&pauseTimer, &QTimer::timeout, this, &MyView::catchUp);
 }
 
 MyView::~MyView()
@@ -129,6 +133,8 @@ void MyView::loadInBackground(const QString &file, bool limitPreviewToWidget)
     pendingFile = file;
     smallPreview = limitPreviewToWidget;
     // Steps come faster than pictures. If each ended the decode under way, there would be none to see.
+    if (leafing && pauseTimer.isActive())
+        return;
     if (leafing && sinceLoad.isValid()) {
         if (sinceLoad.elapsed() < patience)
             return;
@@ -149,6 +155,7 @@ void MyView::startLoading()
     // What there is only a moment for needn't have all the screen's pixels, but shall be recognised.
     if (leafing && box.isValid())
         box = size() * devicePixelRatioF() / 2;
+    pauseTimer.stop();
     sinceLoad.start();
     loadThread->load(
         pendingFile, box.width(), box.height(), leafing ? BitmapLoadThread::AfterPreview : BitmapLoadThread::AtOnce);
@@ -165,9 +172,14 @@ void MyView::noteStep()
 void MyView::onRest()
 {
     restTimer.stop();
+    catchUp();
+    leafing = false;
+}
+
+void MyView::catchUp()
+{
     if (isLoading() && loadThread->filename() != pendingFile)
         startLoading();
-    leafing = false;
 }
 
 void MyView::onLoaded(const QString &filename)
@@ -175,23 +187,25 @@ void MyView::onLoaded(const QString &filename)
     platform::trace("## MyView::onLoaded <%s> <%s>\n", qPrintable(filename), qPrintable(pendingFile));
     if (loadThread->readyFilename() != filename)
         return;
+    const int effort = sinceLoad.isValid() ? int(sinceLoad.elapsed()) : 0;
     sinceLoad.invalidate();
     if (filename == pendingFile)
         takeResult(false);
     else if (isLoading())
-        showPassing();
+        showPassing(effort);
 }
 
 // The user has left this file behind already. Whoever wants to know what is shown hears of the pending one alone.
-void MyView::showPassing()
+void MyView::showPassing(int effort)
 {
     const QString file = loadThread->filename();
     const auto entry = loadThread->extractedEntry();
     Bitmap bitmap;
     ZovFileInfo info;
     loadThread->takeBitmap(bitmap, info);
-    startLoading();
-    if (bitmap.isNull() || !isLoading()) // a film is there at once
+    loadThread->stop(); // before it goes on with the full image
+    pauseTimer.start(qMin(effort, longestPause));
+    if (bitmap.isNull())
         return;
     extracted = entry;
     putOnPage(file, extracted ? extracted->path : file, bitmap, info);

@@ -136,10 +136,11 @@ private:
     void loadInBackground(const QString &file, bool limitPreviewToWidget);
     void noteStep();
     void onRest();
+    void catchUp();
     void startLoading();
     void onLoaded(const QString &filename);
     void takeResult(bool newestOnly);
-    void showPassing();
+    void showPassing(int effort);
     bool change(const QString &file, bool refusedByReaders = false);
     bool loadImage(const QString &file);
     bool loadSingleIcon(const QString &file);
@@ -171,7 +172,8 @@ private:
     QString pendingFile;
     QElapsedTimer sinceLoad; // until something of the file can be seen that the thread loads
     QTimer restTimer;
-    int patience = 0; // for the picture under way, in milliseconds
+    QTimer pauseTimer; // between two pictures that are shown on the way
+    int patience = 0;  // for the picture under way, in milliseconds
     bool leafing = false;
     bool smallPreview = false; // no larger than the widget
     QString failure;

@@ -108,12 +108,13 @@ QSize MyTabBar::tabSizeHint(int index) const
     return size;
 }
 
-// A file's whole path is in the tool tip. What has none, such as the browser, stays whole.
+// A file's whole path is in the tool tip. What has none, such as the browser, stays whole, and so does a name that
+// begins with the mark of unsaved changes.
 QSize MyTabBar::minimumTabSizeHint(int index) const
 {
     QSize size = tabSizeHint(index);
     const bool isFixed = maxTabWidth > 0 || (onlyIcons && !tabIcon(index).isNull());
-    if (isFixed || tabToolTip(index).isEmpty())
+    if (isFixed || tabToolTip(index).isEmpty() || tabText(index).startsWith("* "))
         return size;
     constexpr int numberAndExtension = 8;
     const QString text = tabText(index), end = QChar(0x2026) + text.right(numberAndExtension);

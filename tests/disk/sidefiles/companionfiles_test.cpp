@@ -87,6 +87,24 @@ private slots:
         }
     }
 
+    void aSidecarFollowsNoneButItsOwnPicture()
+    {
+        const struct {
+            const char *files, *picture, *followers;
+        } cases[] = {
+            { "a.jpg a.dng a.xmp", "a.jpg", "a.xmp" }, { "a.jpg a.dng a.xmp=DNG", "a.jpg", "" },
+            { "a.jpg a.dng a.xmp=DNG a.jpg.xmp", "a.jpg", "a.jpg.xmp" }, { "a.jpg a.dng a.xmp=DNG", "a.dng", "a.xmp" },
+            { "a.jpg a.png a.xmp=DNG", "a.jpg", "a.xmp" }, // it has gone
+        };
+        for (const auto &c : cases) {
+            const QTemporaryDir place;
+            const QString folder = place.path() + '/';
+            make(folder, QString(c.files).split(' '));
+            QCOMPARE(CompanionFinder().followers(folder, c.picture, {}),
+                QString(c.followers).split(' ', Qt::SkipEmptyParts));
+        }
+    }
+
     // In all folders of a few files, whichever pictures leave.
     void noPictureLosesWhatItReads()
     {

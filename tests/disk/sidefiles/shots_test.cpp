@@ -53,12 +53,12 @@ private slots:
         const QString folder = place.path() + '/';
         for (const char *name : { "a.JPG", "a.jpg", "a.jpg.xmp", "a.jpg_original" })
             QVERIFY(testing::writeFile(folder + name, "x"));
-        QCOMPARE(
-            CompanionFinder().followers(folder, "a.JPG") + CompanionFinder().backups(folder, "a.JPG"), QStringList());
-        QCOMPARE(CompanionFinder().followers(folder, "a.jpg"), QStringList("a.jpg.xmp"));
+        QCOMPARE(CompanionFinder().followers(folder, "a.JPG", {}) + CompanionFinder().backups(folder, "a.JPG"),
+            QStringList());
+        QCOMPARE(CompanionFinder().followers(folder, "a.jpg", {}), QStringList("a.jpg.xmp"));
         QVERIFY(!CompanionFinder().isShared(folder + "a.jpg.xmp", { folder + "a.jpg" }));
         QVERIFY(QFile::remove(folder + "a.jpg"));
-        QCOMPARE(CompanionFinder().followers(folder, "a.JPG"), QStringList("a.jpg.xmp"));
+        QCOMPARE(CompanionFinder().followers(folder, "a.JPG", {}), QStringList("a.jpg.xmp"));
     }
 
     void filmsOfLivePhotos()

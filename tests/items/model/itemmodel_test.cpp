@@ -451,6 +451,23 @@ private slots:
         QCOMPARE(rows(list), "b.jpg c.jpg");
     }
 
+    void whatIsPutIntoAListStaysInItsPlace()
+    {
+        make("x.unknown");
+        for (const char *name : { "a.png", "b.png", "c.png" })
+            makePicture(name, 8, 8);
+        const auto model = opened();
+        model->setTextFilter("[bc].png");
+        FileViewSettings settings;
+        ItemModel list(nullptr, &settings);
+        list.setFilterFlags(ItemData::ShowImages);
+        list.copyFrom(*model);
+        list.setThumbnailsEnabled(true);
+        list.addFiles({ folder + "a.png", folder + "x.unknown" }, 0);
+        QCOMPARE(rows(list), "b.png a.png x.unknown c.png");
+        QTRY_COMPARE(rows(list), "b.png a.png c.png"); // once all have been read
+    }
+
     void catalogResultsWithEqualNames()
     {
         make("x/a.jpg y/a.jpg z/a.jpg");

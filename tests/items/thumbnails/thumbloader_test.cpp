@@ -1,5 +1,6 @@
 #include "catalog/cdb.h"
 #include "core/filetypemanager.h"
+#include "core/mythumbsettings.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "image/filedescription.h"
 #include "image/savesettings.h"
@@ -12,10 +13,13 @@
 #include "items/thumbnails/thumbnailmaker.h"
 #include "metadata/exiftool/exiftool.h"
 #include "metadata/writing/xmpfields.h"
+#include "metadata/xmp/xmpsupport.h"
 #include "tests/image/testimages.h"
+#include "tests/metadata/xmp/packets.h"
 
 #include <QImageWriter>
 #include <QProcess>
+#include <QSettings>
 #include <QtEndian>
 
 using namespace testing;
@@ -235,6 +239,37 @@ private slots:
                 QDateTime(QDate(2024, 5, 1), QTime(10, 0)).addDays(days), QFileDevice::FileModificationTime));
             file.close();
             QCOMPARE(loadOne(photo)->rating, 4);
+        }
+    }
+
+    // It leaves out its list then. Where we have written into its sidecar, it may never have read that.
+    void coloursThatDarktableRemovesGo()
+    {
+        QSettings none(folder.filePath("none.ini"), QSettings::IniFormat);
+        MyThumbSettings::instance()->metadataOptions.load(none);
+        const QString photo = folder.filePath("dotted.jpg");
+        const auto write = [&](const QByteArray &properties, int days) {
+            const QByteArray names
+                = "xmlns:darktable='http://darktable.sf.net/' xmlns:own='" + QByteArray(xmp::ownSchema) + '\'';
+            QVERIFY(writeFile(photo + ".xmp",
+                "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
+                "<rdf:Description rdf:about='' "
+                    + names + "><darktable:xmp_version>5</darktable:xmp_version>" + properties
+                    + "</rdf:Description></rdf:RDF></x:xmpmeta>"));
+            QFile file(photo);
+            QVERIFY(file.open(QIODevice::ReadWrite));
+            QVERIFY(file.setFileTime(
+                QDateTime(QDate(2024, 5, 1), QTime(10, 0)).addDays(days), QFileDevice::FileModificationTime));
+        };
+        const QByteArray red = xmpArray("darktable:colorlabels", "Seq", { "0" });
+        const QByteArray note = "<own:lastWritten>jpg label=/yB5y</own:lastWritten>";
+        for (const QByteArray &ours : { QByteArray(), note }) {
+            QVERIFY(writeJpeg(photo, quadrants(64, 48)));
+            CDB::instance()->deleteImage(photo);
+            write(red + ours, 0);
+            QCOMPARE(loadOne(photo)->colorLabel, 1);
+            write(ours, 1);
+            QCOMPARE(loadOne(photo)->colorLabel, ours.isEmpty() ? 0 : 1);
         }
     }
 

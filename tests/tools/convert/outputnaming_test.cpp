@@ -254,6 +254,12 @@ private slots:
         QCOMPARE(results(), QStringList({ "skipped", "skipped", "skipped", "b_dng.jpg" }));
         settings.overwrite = ConvertSettings::Replace;
         QCOMPARE(results(), QStringList({ "!a_dng.jpg", "!a.jpg", "!b.jpg", "b_dng.jpg" }));
+
+        settings.folder = "out";
+        const QStringList apart{ "out/a.jpg", "out/a_jpg.jpg", "out/b.jpg", "out/b_dng.jpg" };
+        QCOMPARE(results(), apart);
+        QVERIFY(make(apart));
+        QCOMPARE(results().join(' '), '!' + apart.join(" !"));
     }
 
     void existingFiles_data()
@@ -306,7 +312,7 @@ private slots:
         QTest::addColumn<QStringList>("expected");
 
         QTest::newRow("two formats") << QStringList{ "photo.png", "photo.bmp" } << "" << 1
-                                     << QStringList{ "photo.jpg", "photo_1.jpg" };
+                                     << QStringList{ "photo.jpg", "photo_bmp.jpg" };
         QTest::newRow("one name") << QStringList{ "a.png", "b.png", "c.png" } << "x" << 1
                                   << QStringList{ "x.jpg", "x_1.jpg", "x_2.jpg" };
         QTest::newRow("an input still to come")
@@ -316,7 +322,7 @@ private slots:
         QTest::newRow("over itself") << QStringList{ "a.jpg" } << "" << 1 << QStringList{ "!a.jpg" };
         QTest::newRow("further pages") << QStringList{ "a.jpg" } << "" << 3 << QStringList{ "a_1.jpg" };
         QTest::newRow("differing case") << QStringList{ "A.png", "a.bmp" } << "" << 1
-                                        << QStringList{ "A.jpg", "a_1.jpg" };
+                                        << QStringList{ "A.jpg", "a_bmp.jpg" };
     }
     void noResultTakesAnothersPlace()
     {

@@ -216,6 +216,11 @@ private slots:
             << "pbReplaceAll"
             << "a.jpg=a.jpg a.png=a.png a.xmp=a.xmp"
             << "a.jpg=a.jpg a.png=a.png a.xmp=a.xmp";
+        QTest::newRow("a photo that joins a film") << "from/a.jpg from/a.xmp to/a.mp4 to/a.xmp"
+                                                   << "move a.jpg"
+                                                   << "pbReplace"
+                                                   << ""
+                                                   << "a.jpg=a.jpg a.mp4=old a.xmp=a.xmp";
         QTest::newRow("replace the JPEG of a raw file") << "from/a.jpg to/a.jpg to/a.dng to/a.xmp"
                                                         << "move a.jpg"
                                                         << "pbReplace"

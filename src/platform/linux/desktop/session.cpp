@@ -6,6 +6,7 @@
 
 #include <QApplication>
 #include <QDir>
+#include <QDockWidget>
 #include <QSettings>
 #include <QStyle>
 #include <QWidget>
@@ -114,6 +115,14 @@ bool platform::moveWithMouse(QWidget *window)
 {
     QWindow *handle = window->window()->windowHandle();
     return !QX11Info::isPlatformX11() && handle && handle->startSystemMove();
+}
+
+void platform::setPanelVisible(QDockWidget *panel, bool visible)
+{
+    // Wayland tells no program where its windows are dropped.
+    if (visible && panel->isHidden() && !QX11Info::isPlatformX11())
+        panel->setFloating(false);
+    panel->setVisible(visible);
 }
 
 QString platform::nativeStyleName()

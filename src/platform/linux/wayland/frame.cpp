@@ -121,12 +121,12 @@ bool WaylandFrame::handleMouse(QtWaylandClient::QWaylandInputDevice *device, con
         const bool isDoubleClick
             = lastClick.isValid() && !lastClick.hasExpired(QGuiApplication::styleHints()->mouseDoubleClickInterval());
         lastClick.start();
-        if (edges)
-            startResize(device, edges, buttons);
-        else if (!button && isDoubleClick && !placeOf(Maximize).isNull())
+        if (!edges && !button && isDoubleClick && !placeOf(Maximize).isNull()) {
             press(Maximize);
-        else if (!button)
-            startMove(device, buttons);
+        } else if (edges || !button) {
+            edges ? startResize(device, edges, buttons) : startMove(device, buttons);
+            buttons = Qt::NoButton; // the desktop keeps the release for itself
+        }
     } else if (isLeftReleased(buttons)) {
         if (std::exchange(pressed, NoButton) == button)
             press(button);

@@ -2,9 +2,10 @@
 #include "platform/linux/wayland/backingstore.h"
 #include "platform/linux/wayland/desktop.h"
 #include "platform/linux/wayland/entrypoints.h"
+#include "platform/linux/wayland/sessionmanager.h"
 #include "platform/linux/wayland/window.h"
 
-#include <QGuiApplication>
+#include <QApplication>
 
 #include <qpa/qplatformintegrationplugin.h>
 #include <qpa/qwindowsysteminterface.h>
@@ -33,6 +34,8 @@ public:
         if (event->type() == QEvent::KeyPress && target->isWindowType() && target != QGuiApplication::focusWindow())
             QWindowSystemInterface::handleWindowActivated<QWindowSystemInterface::SynchronousDelivery>(
                 static_cast<QWindow *>(target));
+        if (event->type() == QEvent::Hide && target->isWindowType())
+            QMetaObject::invokeMethod(this, &ActiveWindowKeeper::findAgain, Qt::QueuedConnection);
         return false;
     }
 
@@ -45,6 +48,11 @@ private:
             if (handle && display->isWindowActivated(handle))
                 return QWindowSystemInterface::handleWindowActivated(window);
         }
+        // KDE takes the keyboard from all windows between a menu and the next one, which Qt would close at once if the
+        // program counted as inactive.
+        if (!QApplication::activePopupWidget())
+            QWindowSystemInterface::handleApplicationStateChanged(
+                QGuiApplication::focusWindow() ? Qt::ApplicationActive : Qt::ApplicationInactive);
     }
 
     QtWaylandClient::QWaylandDisplay *const display;
@@ -75,6 +83,8 @@ public:
 
     bool hasCapability(Capability capability) const override
     {
+        if (capability == ApplicationState)
+            return true; // the ActiveWindowKeeper tells it
         return capability == WindowActivation ? bool(desktop.activation)
                                               : QWaylandIntegration::hasCapability(capability);
     }
@@ -94,6 +104,11 @@ public:
     {
         return isOurs(window) ? new platform::WaylandBackingStore(window, display())
                               : QWaylandIntegration::createPlatformBackingStore(window);
+    }
+
+    QPlatformSessionManager *createPlatformSessionManager(const QString &id, const QString &key) const override
+    {
+        return new platform::WaylandSessionManager(id, key);
     }
 
 private:

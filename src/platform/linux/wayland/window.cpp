@@ -7,6 +7,8 @@
 #include <QScreen>
 #include <QWidget>
 
+#include <qpa/qwindowsysteminterface.h>
+
 #include <QtWaylandClient/private/qwaylandabstractdecoration_p.h>
 #include <QtWaylandClient/private/qwaylanddisplay_p.h>
 #include <QtWaylandClient/private/qwaylandinputdevice_p.h>
@@ -74,8 +76,21 @@ void WaylandWindow::keepScreenOn(bool on)
     }
 }
 
+// Nobody tells where on its screen a window lies, so Qt takes the corner. But before it is shown, a window may be sent
+// to another screen, to fill that.
+void WaylandWindow::setGeometry(const QRect &geometry)
+{
+    const bool isOfItsOwn = window()->type() == Qt::Window || window()->type() == Qt::Dialog;
+    QScreen *screen = isOfItsOwn && !window()->isVisible() ? QGuiApplication::screenAt(geometry.center()) : nullptr;
+    if (screen && screen != window()->screen())
+        QWindowSystemInterface::handleWindowScreenChanged<QWindowSystemInterface::SynchronousDelivery>(
+            window(), screen);
+    QWaylandShmWindow::setGeometry(geometry);
+}
+
 void WaylandWindow::onScreenChanged()
 {
+    QWaylandShmWindow::setGeometry(geometry()); // Qt keeps menus on the screen that it finds there
     // Another scale gives the screen another size.
     if (const QScreen *screen = window()->screen())
         connect(screen, &QScreen::geometryChanged, this, &WaylandWindow::updatePixelRatio, Qt::UniqueConnection);
@@ -122,16 +137,27 @@ void WaylandWindow::show(QtWaylandClient::QWaylandBuffer *buffer, const QSize &s
     safeCommit(buffer, changedPixels);
 }
 
+// GNOME does so with modal windows alone, and shows others anywhere on the screen.
+void WaylandWindow::putOverParent()
+{
+    gtk_surface1 *surface = gtk_shell1_get_gtk_surface(desktop.gnome, wlSurface());
+    gtk_surface1_set_modal(surface);
+    if (window()->modality() != Qt::NonModal)
+        return gtk_surface1_destroy(surface);
+    static const wl_callback_listener onShown = { [](void *surface, wl_callback *request, uint32_t) {
+        gtk_surface1_unset_modal(static_cast<gtk_surface1 *>(surface));
+        gtk_surface1_destroy(static_cast<gtk_surface1 *>(surface));
+        wl_callback_destroy(request);
+    } };
+    wl_callback_add_listener(wl_surface_frame(wlSurface()), &onShown, surface);
+}
+
 void WaylandWindow::setVisible(bool visible)
 {
     QWaylandShmWindow::setVisible(visible);
-    if (visible && desktop.gnome && window()->modality() != Qt::NonModal && transientParent()) {
-        // Otherwise GNOME shows a dialog anywhere on the screen.
-        gtk_surface1 *surface = gtk_shell1_get_gtk_surface(desktop.gnome, wlSurface());
-        gtk_surface1_set_modal(surface);
-        gtk_surface1_destroy(surface);
-    }
     const bool isOfItsOwn = window()->type() == Qt::Window || window()->type() == Qt::Dialog;
+    if (visible && isOfItsOwn && desktop.gnome && transientParent() && !window()->windowStates())
+        putOverParent();
     if (visible && isOfItsOwn && !qEnvironmentVariableIsEmpty(tokenVariable))
         requestActivateWindow();
 }
@@ -139,6 +165,9 @@ void WaylandWindow::setVisible(bool visible)
 void WaylandWindow::setWindowState(Qt::WindowStates states)
 {
     wasMinimized = states & Qt::WindowMinimized;
+    // KDE maximizes a window only once it has left full screen.
+    if (windowStates() & Qt::WindowFullScreen && states == Qt::WindowMaximized)
+        QWaylandShmWindow::setWindowState(Qt::WindowNoState);
     QWaylandShmWindow::setWindowState(states);
 }
 

@@ -16,6 +16,7 @@ public:
     WaylandWindow(QWindow *window, const WaylandDesktop &desktop);
     ~WaylandWindow() override;
 
+    void setGeometry(const QRect &geometry) override;
     void setVisible(bool visible) override;
     void setWindowState(Qt::WindowStates states) override;
     void requestActivateWindow() override;
@@ -35,6 +36,7 @@ private:
     void onScreenChanged();
     void updatePixelRatio();
     void updateInhibitor();
+    void putOverParent();
     void activate(const QByteArray &token);
 
     const WaylandDesktop &desktop;

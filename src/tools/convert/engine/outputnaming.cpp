@@ -36,6 +36,12 @@ static QString upperFolder(const QString &folder)
     return folder.left(folder.lastIndexOf('/', -2) + 1);
 }
 
+static QString nameWithoutEnding(const QString &path)
+{
+    const PathParts parts(path);
+    return (parts.folder + parts.baseName).toLower();
+}
+
 OutputNaming::OutputNaming(const ConvertSettings &settings, const Question &ask)
     : settings(settings)
     , ask(ask)
@@ -43,8 +49,12 @@ OutputNaming::OutputNaming(const ConvertSettings &settings, const Question &ask)
     , overwrite(settings.overwrite)
     , root(inputRoot())
 {
-    for (int i = 0; i < settings.inputs.size(); ++i)
+    QSet<QString> names;
+    for (int i = 0; i < settings.inputs.size(); ++i) {
         claim(settings.inputs[i], i);
+        const QString name = nameWithoutEnding(settings.inputs[i]);
+        (names.contains(name) ? sharedNames : names).insert(name);
+    }
 }
 
 // Also gives the extension that the format has for it, if that isn't always the same.
@@ -141,7 +151,7 @@ OutputNaming::Name OutputNaming::outputFileName(const Source &source)
     makeFolder(target.folder, settings.delOrg);
     keepEndingOfInput(source, input, target);
     changeCase(settings.nameCase, target.name, target.extension);
-    tellFromNeighbour(input, target);
+    tellFromNeighbour(source, input, target);
     decide(source, input, target, name);
     return name;
 }
@@ -244,15 +254,19 @@ void OutputNaming::keepEndingOfInput(const Source &source, const QString &input,
 }
 
 // Nobody means a camera's "IMG_1.JPG" by the "IMG_1.jpg" of his raw photos, nor one that he converts with them, nor
-// another "a.tif" by the "a.tiff" that he converts. Those get a name that every run finds again.
-void OutputNaming::tellFromNeighbour(const QString &input, Target &target)
+// another "a.tif" by the "a.tiff" that he converts. Those get a name that every run finds again. So do both of a shot
+// whose results go to one place.
+void OutputNaming::tellFromNeighbour(const Source &source, const QString &input, Target &target)
 {
     const QString existing = fileAt(target.path());
     const bool isOfSameShot
         = inputs.contains(existing) && !target.name.compare(PathParts(input).baseName, Qt::CaseInsensitive);
     const bool isOther = !existing.isEmpty() && (existing != target.path() || isOfSameShot)
         && !platform::samePath(existing, input) && !isNameOfInput(input, target.path());
-    if (!isOther && !target.isBesideInput())
+    const bool replaces = overwrite == ConvertSettings::Replace || overwrite == ConvertSettings::Ask;
+    const bool isSecond = replaces && sharedNames.contains(nameWithoutEnding(input))
+        && isClaimed(target.path(), source.inputIndex) && !isNameOfInput(input, target.path());
+    if (!isOther && !isSecond && !target.isBesideInput())
         return;
     target.name += '_' + PathParts(input).extension.toLower();
     changeCase(settings.nameCase, target.name, target.extension);

@@ -61,7 +61,7 @@ private:
     QString outputFolder(const QString &inputFolder) const;
     void fillFromTemplate(const Source &source, const QString &input, Target &target);
     void keepEndingOfInput(const Source &source, const QString &input, Target &target);
-    void tellFromNeighbour(const QString &input, Target &target);
+    void tellFromNeighbour(const Source &source, const QString &input, Target &target);
     bool isNameOfInput(const QString &input, const QString &path);
     QString numberedByFolder(QString name, const QString &folder);
     void decide(const Source &source, const QString &input, const Target &target, Name &name);
@@ -90,4 +90,5 @@ private:
     QHash<QString, Spellings> listings;
     QSet<QString> namesakes;    // places that nextOfItsName() has given away
     QHash<QString, int> owners; // by place: the input that is there, or what else claims it
+    QSet<QString> sharedNames;  // folder and base name of inputs that differ in their endings, in lower case
 };

@@ -1,0 +1,96 @@
+// What Qt 5 leaves out of the Wayland protocol. It makes each request and hears each event by these functions of
+// libwayland; Qt's Wayland library is loaded by this module, so it meets ours first.
+#include <dlfcn.h>
+#include <wayland-client.h>
+#include <xdg-shell.h>
+
+#include <private/qguiapplication_p.h>
+
+template <class Function>
+static Function *ofLibrary(Function &, const char *name)
+{
+    return reinterpret_cast<Function *>(dlsym(dlopen("libwayland-client.so.0", RTLD_LAZY | RTLD_NOLOAD), name));
+}
+
+static bool is(wl_proxy *object, const wl_interface &interface)
+{
+    return qstrcmp(wl_proxy_get_class(object), interface.name) == 0;
+}
+
+// While something is dragged, Qt goes by the keys that were held at the beginning, and a photo would be moved though
+// the user has pressed Ctrl meanwhile. Some desktops go on telling of the keyboard; on others, as GNOME, Ctrl makes
+// another action out of the one that we prefer.
+static uint32_t preferredAction = WL_DATA_DEVICE_MANAGER_DND_ACTION_NONE;
+static bool isCopyDemanded = false;
+
+static void updateKeys()
+{
+    QGuiApplicationPrivate::modifier_buttons
+        = QGuiApplication::queryKeyboardModifiers() | (isCopyDemanded ? Qt::ControlModifier : Qt::NoModifier);
+}
+
+static const wl_data_offer_listener *listenForActions(const wl_data_offer_listener *ofQt)
+{
+    static const auto passOn = ofQt->action;
+    static wl_data_offer_listener listener = *ofQt;
+    listener.action = [](void *data, wl_data_offer *offer, uint32_t action) {
+        isCopyDemanded = action == WL_DATA_DEVICE_MANAGER_DND_ACTION_COPY
+            && preferredAction == WL_DATA_DEVICE_MANAGER_DND_ACTION_MOVE;
+        passOn(data, offer, action);
+    };
+    return &listener;
+}
+
+static const wl_data_device_listener *listenForDrags(const wl_data_device_listener *ofQt)
+{
+    static const wl_data_device_listener passOn = *ofQt;
+    static wl_data_device_listener listener = *ofQt;
+    listener.enter = [](void *data, wl_data_device *device, uint32_t serial, wl_surface *surface, wl_fixed_t x,
+                         wl_fixed_t y, wl_data_offer *offer) {
+        preferredAction = WL_DATA_DEVICE_MANAGER_DND_ACTION_NONE;
+        isCopyDemanded = false;
+        updateKeys();
+        passOn.enter(data, device, serial, surface, x, y, offer);
+    };
+    listener.motion = [](void *data, wl_data_device *device, uint32_t time, wl_fixed_t x, wl_fixed_t y) {
+        updateKeys();
+        passOn.motion(data, device, time, x, y);
+    };
+    listener.drop = [](void *data, wl_data_device *device) {
+        updateKeys();
+        passOn.drop(data, device);
+    };
+    return &listener;
+}
+
+extern "C" Q_DECL_EXPORT int wl_proxy_add_listener(wl_proxy *object, void (**listener)(), void *data)
+{
+    static const auto add = ofLibrary(wl_proxy_add_listener, "wl_proxy_add_listener");
+    const void *ours = listener;
+    if (is(object, wl_data_offer_interface))
+        ours = listenForActions(reinterpret_cast<const wl_data_offer_listener *>(listener));
+    else if (is(object, wl_data_device_interface))
+        ours = listenForDrags(reinterpret_cast<const wl_data_device_listener *>(listener));
+    return add(object, static_cast<void (**)()>(const_cast<void *>(ours)), data);
+}
+
+extern "C" Q_DECL_EXPORT wl_proxy *wl_proxy_marshal_array_flags(wl_proxy *object, uint32_t request,
+    const wl_interface *interface, uint32_t version, uint32_t flags, wl_argument *arguments)
+{
+    static const auto send = ofLibrary(wl_proxy_marshal_array_flags, "wl_proxy_marshal_array_flags");
+    if (request == WL_DATA_OFFER_SET_ACTIONS && is(object, wl_data_offer_interface)) {
+        // Without Ctrl it is to be again what it was before.
+        uint32_t &preferred = arguments[1].u;
+        preferredAction = preferred = isCopyDemanded ? preferredAction : preferred;
+    }
+    const bool describesPopup = request == XDG_POSITIONER_SET_SIZE && is(object, xdg_positioner_interface);
+    wl_proxy *answer = send(object, request, interface, version, flags, arguments); // it may delete the object
+    if (describesPopup) {
+        // A menu or a drop-down that is opened near the screen's edge would be cut off there.
+        wl_argument adjustment;
+        adjustment.u = XDG_POSITIONER_CONSTRAINT_ADJUSTMENT_FLIP_X | XDG_POSITIONER_CONSTRAINT_ADJUSTMENT_FLIP_Y
+            | XDG_POSITIONER_CONSTRAINT_ADJUSTMENT_SLIDE_X | XDG_POSITIONER_CONSTRAINT_ADJUSTMENT_SLIDE_Y;
+        send(object, XDG_POSITIONER_SET_CONSTRAINT_ADJUSTMENT, nullptr, version, 0, &adjustment);
+    }
+    return answer;
+}

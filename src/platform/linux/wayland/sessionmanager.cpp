@@ -1,0 +1,102 @@
+#include "platform/linux/wayland/sessionmanager.h"
+
+#include <QCoreApplication>
+#include <QFile>
+#include <QSocketNotifier>
+
+#include <X11/SM/SMlib.h>
+
+#include <cstdlib>
+#include <unistd.h>
+
+using platform::WaylandSessionManager;
+
+WaylandSessionManager::WaylandSessionManager(const QString &id, const QString &key)
+    : QPlatformSessionManager(id, key)
+{
+    if (!qEnvironmentVariableIsEmpty("SESSION_MANAGER"))
+        connect();
+}
+
+WaylandSessionManager::~WaylandSessionManager()
+{
+    if (connection)
+        SmcCloseConnection(connection, 0, nullptr);
+}
+
+void WaylandSessionManager::connect()
+{
+    // The library's own handler ends the program when the manager goes.
+    IceSetIOErrorHandler([](IceConn) {});
+
+    SmcCallbacks callbacks = {};
+    callbacks.save_yourself.client_data = callbacks.shutdown_cancelled.client_data = this;
+    callbacks.save_yourself.callback = [](SmcConn, SmPointer self, int what, int isLogout, int dialogs, int) {
+        static_cast<WaylandSessionManager *>(self)->saveYourself(what, isLogout, dialogs);
+    };
+    callbacks.shutdown_cancelled.callback
+        = [](SmcConn, SmPointer self) { static_cast<WaylandSessionManager *>(self)->turn.exit(false); };
+    callbacks.save_complete.callback = [](SmcConn, SmPointer) {};
+    callbacks.die.callback = [](SmcConn, SmPointer) { QCoreApplication::quit(); };
+
+    constexpr unsigned long all
+        = SmcSaveYourselfProcMask | SmcDieProcMask | SmcSaveCompleteProcMask | SmcShutdownCancelledProcMask;
+    QByteArray former = m_sessionId.toLatin1();
+    char *id = nullptr, error[256];
+    connection = SmcOpenConnection(nullptr, nullptr, SmProtoMajor, SmProtoMinor, all, &callbacks,
+        former.isEmpty() ? nullptr : former.data(), &id, sizeof error, error);
+    if (!connection)
+        return;
+    m_sessionId = QString::fromLatin1(id);
+    std::free(id);
+    describeProgram();
+    notifier = std::make_unique<QSocketNotifier>(
+        IceConnectionNumber(SmcGetIceConnection(connection)), QSocketNotifier::Read);
+    QObject::connect(notifier.get(), &QSocketNotifier::activated, notifier.get(), [this] { readMessages(); });
+}
+
+// With this the next login starts the program again, where the user wants that.
+void WaylandSessionManager::describeProgram()
+{
+    QByteArray program = QFile::encodeName(QCoreApplication::applicationFilePath()), option = "-session",
+               id = m_sessionId.toLatin1(), user = QByteArray::number(getuid());
+    const auto value = [](QByteArray &text) { return SmPropValue{ text.size(), text.data() }; };
+    SmPropValue command[] = { value(program), value(option), value(id) }, owner = value(user);
+    const auto property = [](const char *name, const char *type, int count, SmPropValue *values) {
+        return SmProp{ const_cast<char *>(name), const_cast<char *>(type), count, values };
+    };
+    SmProp properties[] = { property(SmProgram, SmARRAY8, 1, command), property(SmUserID, SmARRAY8, 1, &owner),
+        property(SmCloneCommand, SmLISTofARRAY8, 1, command), property(SmRestartCommand, SmLISTofARRAY8, 3, command) };
+    SmProp *pointers[std::size(properties)];
+    std::transform(std::begin(properties), std::end(properties), pointers, [](SmProp &one) { return &one; });
+    SmcSetProperties(connection, int(std::size(pointers)), pointers);
+}
+
+void WaylandSessionManager::readMessages()
+{
+    if (IceProcessMessages(SmcGetIceConnection(connection), nullptr, nullptr) == IceProcessMessagesSuccess)
+        return;
+    notifier->setEnabled(false);
+    turn.exit(false);
+}
+
+void WaylandSessionManager::saveYourself(int what, bool isLogout, int dialogs)
+{
+    isAsking = isCancelled = false;
+    mayAsk = dialogs == SmInteractStyleAny;
+    if (isLogout && what != SmSaveLocal)
+        appCommitData(); // closes the windows, which ask
+    if (what != SmSaveGlobal && !isCancelled)
+        appSaveState();
+    if (std::exchange(isAsking, false))
+        SmcInteractDone(connection, isCancelled);
+    SmcSaveYourselfDone(connection, !isCancelled);
+}
+
+bool WaylandSessionManager::allowsInteraction()
+{
+    const auto onTurn = [](SmcConn, SmPointer self) { static_cast<WaylandSessionManager *>(self)->turn.exit(true); };
+    if (std::exchange(mayAsk, false) && SmcInteractRequest(connection, SmDialogNormal, onTurn, this))
+        isAsking = turn.exec();
+    return isAsking;
+}

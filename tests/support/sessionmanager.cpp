@@ -1,0 +1,96 @@
+#include "tests/support/sessionmanager.h"
+
+#include "tests/support/desktop.h"
+
+#include <QSocketNotifier>
+
+#include <X11/SM/SMlib.h>
+
+using testing::SessionManager;
+
+static int letIn(char *)
+{
+    return true;
+}
+
+static SessionManager *of(SmPointer manager)
+{
+    return static_cast<SessionManager *>(manager);
+}
+
+SessionManager::SessionManager()
+{
+    IceSetIOErrorHandler([](IceConn) {}); // a program that ends
+    static SmsCallbacks callbacks;
+    callbacks.register_client = { [](SmsConn client, SmPointer self, char *formerId) -> Status {
+                                     if (formerId)
+                                         return false;
+                                     SmsRegisterClientReply(client, SmsGenerateClientID(client));
+                                     of(self)->program = client;
+                                     of(self)->askToSave(SmSaveLocal, false, SmInteractStyleNone);
+                                     return true;
+                                 },
+        this };
+    callbacks.interact_request.callback = [](SmsConn client, SmPointer, int) { SmsInteract(client); };
+    callbacks.interact_done = { [](SmsConn client, SmPointer self, int isCancelled) {
+                                   of(self)->isRefused = isCancelled;
+                                   if (isCancelled)
+                                       SmsShutdownCancelled(client);
+                               },
+        this };
+    callbacks.save_yourself_done = { [](SmsConn, SmPointer self, int) { of(self)->isSaving = false; }, this };
+    callbacks.save_yourself_request.callback = [](SmsConn, SmPointer, int, int, int, int, int) {};
+    callbacks.save_yourself_phase2_request.callback = [](SmsConn, SmPointer) {};
+    callbacks.close_connection.callback = [](SmsConn, SmPointer, int, char **) {};
+    callbacks.set_properties.callback = [](SmsConn, SmPointer, int, SmProp **) {};
+    callbacks.delete_properties.callback = [](SmsConn, SmPointer, int, char **) {};
+    callbacks.get_properties.callback = [](SmsConn, SmPointer) {};
+    const SmsNewClientProc onNewClient
+        = [](SmsConn, SmPointer, unsigned long *mask, SmsCallbacks *wanted, char **) -> Status {
+        *mask = (SmsGetPropertiesProcMask << 1) - 1; // all
+        *wanted = callbacks;
+        return true;
+    };
+
+    char error[256];
+    SmsInitialize("test", "1", onNewClient, nullptr, letIn, sizeof error, error);
+    IceListenForConnections(&listenerCount, &listeners, sizeof error, error);
+    for (int i = 0; i < listenerCount; ++i) {
+        IceSetHostBasedAuthProc(listeners[i], letIn);
+        auto *notifier = new QSocketNotifier(IceGetListenConnectionNumber(listeners[i]), QSocketNotifier::Read, this);
+        connect(notifier, &QSocketNotifier::activated, this, [this, i] { accept(listeners[i]); });
+    }
+    qputenv("SESSION_MANAGER", IceComposeNetworkIdList(listenerCount, listeners));
+}
+
+SessionManager::~SessionManager()
+{
+    qunsetenv("SESSION_MANAGER");
+    qDeleteAll(findChildren<QSocketNotifier *>());
+    IceFreeListenObjs(listenerCount, listeners);
+}
+
+void SessionManager::accept(IceListenObj listener)
+{
+    IceAcceptStatus status;
+    const IceConn connection = IceAcceptConnection(listener, &status);
+    if (!connection)
+        return;
+    auto *notifier = new QSocketNotifier(IceConnectionNumber(connection), QSocketNotifier::Read, this);
+    connect(notifier, &QSocketNotifier::activated, this, [=] {
+        if (IceProcessMessages(connection, nullptr, nullptr) != IceProcessMessagesSuccess)
+            notifier->setEnabled(false);
+    });
+}
+
+void SessionManager::askToSave(int what, bool isLogout, int dialogs)
+{
+    isSaving = true;
+    SmsSaveYourself(program, what, isLogout, dialogs, false);
+}
+
+void SessionManager::logOut()
+{
+    eventually([this] { return !isSaving; });
+    askToSave(SmSaveBoth, true, SmInteractStyleAny);
+}

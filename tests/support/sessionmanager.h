@@ -1,0 +1,31 @@
+// A desktop's session manager. Programs that are started while it exists are asked before the session ends.
+#pragma once
+
+#include <QObject>
+
+struct _IceListenObj;
+struct _SmsConn;
+
+namespace testing {
+
+class SessionManager : public QObject {
+public:
+    SessionManager();
+    ~SessionManager() override;
+
+    // With one program in the session.
+    void logOut();
+
+    void askToSave(int what, bool isLogout, int dialogs);
+
+    _SmsConn *program = nullptr;
+    bool isSaving = false, isRefused = false;
+
+private:
+    void accept(_IceListenObj *listener);
+
+    int listenerCount = 0;
+    _IceListenObj **listeners = nullptr;
+};
+
+} // namespace testing
