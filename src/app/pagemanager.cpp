@@ -11,7 +11,6 @@
 #include "core/viewsettings.h"
 #include "disk/archive/archivereader.h"
 #include "items/model/itemmodel.h"
-#include "items/model/itemselectionmodel.h"
 #include "platform/trace.h"
 #include "platform/volumes.h"
 #include "tools/convert/window/dlgconvert.h"
@@ -395,7 +394,7 @@ void PageManager::closePage(AbstractWindow *page)
     forgetStartFile();
     if (returns) {
         showBrowser(-1);
-        browserPage->thumbView()->selectionModel()->returnTo(lastShown);
+        browserPage->thumbView()->returnTo(lastShown);
     }
     if (QWidget *current = tabs->currentWidget())
         (current->focusWidget() ? current->focusWidget() : current)->setFocus();

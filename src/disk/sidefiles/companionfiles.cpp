@@ -162,13 +162,26 @@ const CompanionFinder::Listing &CompanionFinder::listingOf(const QString &folder
             known->byBaseName.insert(PathParts(folder + name).baseName.toLower(), name);
         }
         addNamedPictures(folder, *known);
-        for (const QString &name : qAsConst(names)) {
-            for (const QString &companion : hasSideFiles(name) ? companions(folder, name) : QStringList())
-                known->owners[companion].append(folder + name);
-        }
         spentMs += timer.elapsed();
     });
     return *known;
+}
+
+QStringList CompanionFinder::ownersByName(const QString &path)
+{
+    const QString folder = folderOfPath(path);
+    listingOf(folder);
+    Listing &listing = folders[folder];
+    // Each photo only knows its own side files, so all are asked. Whoever reads a single sidecar doesn't need that.
+    if (!std::exchange(listing.hasOwners, true)) {
+        runLongWork(QString(), [&](LongWork &) {
+            for (const QString &name : qAsConst(listing.byName)) {
+                for (const QString &companion : hasSideFiles(name) ? companions(folder, name) : QStringList())
+                    listing.owners[companion].append(folder + name);
+            }
+        });
+    }
+    return listing.owners.value(fileNameOfPath(path));
 }
 
 // Raw developers keep the edits of a second version of "a.jpg" in "a_01.jpg.xmp".
@@ -243,7 +256,7 @@ QStringList CompanionFinder::companions(const QString &folder, const QString &fi
     const auto isOthers = [&](const QString &name) { return isNamedAfterOther(folder, name, fileName); };
     names.erase(std::remove_if(names.begin(), names.end(), isOthers), names.end());
     // "a.txt" has "a.xmp" only where no photo has it.
-    const auto isOfPhoto = [&](const QString &name) { return listingOf(folder).owners.contains(name); };
+    const auto isOfPhoto = [&](const QString &name) { return !ownersByName(folder + name).isEmpty(); };
     if (!hasSideFiles(fileName))
         names.erase(std::remove_if(names.begin(), names.end(), isOfPhoto), names.end());
     return names;
@@ -256,15 +269,13 @@ QStringList CompanionFinder::followers(const QString &folder, const QString &fil
         const auto stays = [&](const QString &name) { return !hasSideFiles(fileName) || isPictureOrFilm(name); };
         names.erase(std::remove_if(names.begin(), names.end(), stays), names.end());
     }
-    QSet<QString> leaving = chosenPaths;
-    leaving.insert(folder + fileName);
-    for (const QString &name : qAsConst(names))
-        leaving.insert(folder + name);
+    const QString path = folder + fileName;
+    const auto leaves = [&, companions = names](const QString &other) {
+        return other == path || chosenPaths.contains(other) || companions.contains(fileNameOfPath(other));
+    };
     const auto isOthers = [&](const QString &name) {
-        const QStringList owners = ownersOf(folder + name, leaving);
-        return !owners.isEmpty() && std::none_of(owners.begin(), owners.end(), [&](const QString &owner) {
-            return leaving.contains(owner);
-        });
+        const QStringList owners = ownersOf(folder + name, leaves);
+        return !owners.isEmpty() && std::none_of(owners.begin(), owners.end(), leaves);
     };
     names.erase(std::remove_if(names.begin(), names.end(), isOthers), names.end());
     return names;
@@ -287,10 +298,9 @@ QStringList CompanionFinder::backups(const QString &folder, const QString &fileN
     return names;
 }
 
-QStringList CompanionFinder::ownersOf(const QString &path, const QSet<QString> &leavingPaths)
+QStringList CompanionFinder::ownersOf(const QString &path, const std::function<bool(const QString &path)> &leaves)
 {
-    const QStringList owners = listingOf(folderOfPath(path)).owners.value(fileNameOfPath(path));
-    const auto leaves = [&](const QString &owner) { return leavingPaths.contains(owner); };
+    const QStringList owners = ownersByName(path);
     const int leaving = int(std::count_if(owners.begin(), owners.end(), leaves));
     if (leaving == 0 || leaving == owners.size() || !hasExtension(path, { "xmp" }))
         return owners;
@@ -304,15 +314,16 @@ QStringList CompanionFinder::ownersOf(const QString &path, const QSet<QString> &
 
 bool CompanionFinder::isShared(const QString &path, const QSet<QString> &leavingPaths)
 {
-    const QStringList owners = ownersOf(path, leavingPaths);
-    return std::any_of(
-        owners.begin(), owners.end(), [&](const QString &owner) { return !leavingPaths.contains(owner); });
+    const auto leaves = [&](const QString &owner) { return leavingPaths.contains(owner); };
+    const QStringList owners = ownersOf(path, leaves);
+    return !std::all_of(owners.begin(), owners.end(), leaves);
 }
 
 bool CompanionFinder::belongsToAny(const QString &path, const QSet<QString> &pictures)
 {
-    const QStringList owners = listingOf(folderOfPath(path)).owners.value(fileNameOfPath(path));
-    return std::any_of(owners.begin(), owners.end(), [&](const QString &owner) { return pictures.contains(owner); });
+    const auto isGiven = [&](const QString &owner) { return pictures.contains(owner); };
+    const QStringList owners = ownersOf(path, isGiven);
+    return std::any_of(owners.begin(), owners.end(), isGiven);
 }
 
 QStringList CompanionFinder::namesakes(const QString &folder, const QString &fileName)

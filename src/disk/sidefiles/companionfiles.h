@@ -82,12 +82,15 @@ private:
         QMultiHash<QString, QString> byName, byBaseName; // both in lower case
         QMultiHash<QString, QString> byPicture;          // what names a picture; in lower case
         QHash<QString, QString> pictures;                // the other way round, as the side file spells them
-        QHash<QString, QStringList> owners;              // the paths of the pictures and films that a file belongs to
+        QHash<QString, QStringList> owners;              // see ownersByName()
+        bool hasOwners = false;
     };
 
     const Listing &listingOf(const QString &folder);
+    // The paths of the pictures and films that a file is named after
+    QStringList ownersByName(const QString &path);
     // As a sidecar may name its only one, it is read when some of them leave, and others stay.
-    QStringList ownersOf(const QString &path, const QSet<QString> &leavingPaths);
+    QStringList ownersOf(const QString &path, const std::function<bool(const QString &path)> &leaves);
     static void addNamedPictures(const QString &folder, Listing &listing);
 
     QHash<QString, QStringList> unlisted; // by folder

@@ -24,8 +24,11 @@ ExportTarget::ExportTarget(const QString &source, const QString &path)
     , source(source)
 {
     assertMayWaitForDisk();
-    if (!exists)
+    if (!exists) {
+        // Marks and a description may be there still. Those of the source itself wait for it.
+        isOther = path != source && isRowOfAnother(path, source);
         return;
+    }
     ZOV::readInfo(path, replaced);
     isOther = !isSource && isAnotherPhoto(source, path);
     if (isOther)

@@ -33,6 +33,6 @@ public:
 private:
     QString source;
     ZovFileInfo replaced; // valid if it is a picture
-    bool isOther = false; // photo than the source
+    bool isOther = false; // photo than the source, also when it has gone unseen
     QStringList sidecars;
 };

@@ -198,10 +198,14 @@ static int declinedMarks(const QString &path, const ZOV_METADATA_BLOCK *blocks, 
 int ThumbJob::removedMarks() const
 {
     const bool lostSidecar = row.hadSidecar && !(result->info.info.flags & ZOV_INFO_SIDECAR_MERGED);
-    const bool isOlder = (!row.modifiedDate.isEmpty() && catalogDateText(modified) < row.modifiedDate)
-        || (sidecarDates != SidecarDates::Unknown && sidecarDates < row.sidecarDates);
-    const int before
-        = lostSidecar || isOlder ? 0 : ItemData::ratingLabelFromXmp(row.matches ? row.info : row.formerInfo, true);
+    const QByteArray date = catalogDateText(modified);
+    const bool knowsSidecars = sidecarDates != SidecarDates::Unknown && row.sidecarDates != SidecarDates::Unknown;
+    const bool isOlder = date < row.modifiedDate || (knowsSidecars && sidecarDates < row.sidecarDates);
+    // Our own marks may have left the photo its date.
+    const bool isNewer = date > row.modifiedDate || (knowsSidecars && sidecarDates > row.sidecarDates);
+    const int before = lostSidecar || isOlder || !isNewer
+        ? 0
+        : ItemData::ratingLabelFromXmp(row.matches ? row.info : row.formerInfo, true);
     return before ? declinedMarks(path, result->info.info.metadata, before) : 0;
 }
 

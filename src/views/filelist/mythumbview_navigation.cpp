@@ -50,8 +50,10 @@ void MyThumbView::setPathname(const QString &pathname, bool from_archive)
 
 void MyThumbView::selectFilename(const QString &filename)
 {
-    if (const int row = files->findRow(filename); row >= 0)
+    if (const int row = files->findRow(filename); row >= 0) {
         selection->setCurrentIndex(files->index(row), QItemSelectionModel::ClearAndSelect);
+        sinceChoice.start(); // also when it was selected all the time
+    }
 }
 
 void MyThumbView::setFilename(const QString &filename, bool open_folder)

@@ -147,6 +147,12 @@ bool MyThumbView::isUserChoosing() const
     return count > 1 || (count == 1 && isActiveWindow() && !sinceChoice.hasExpired(pauseAfterWork));
 }
 
+void MyThumbView::returnTo(const QString &file)
+{
+    selection->returnTo(file);
+    sinceChoice.start(); // also when it was selected all the time
+}
+
 void MyThumbView::onItemsAdded(int first, int last)
 {
     // Whoever refreshes the list wants to see what is new, and to go on with what he has selected.

@@ -196,9 +196,9 @@ private slots:
         const struct {
             int inFile, givenHere, inFileNow, days, rating; // days by which the file is younger then
         } cases[] = {
-            { 4, -1, 0, 1, 0 }, { 4, -1, -1, 1, 0 }, // rejected
-            { 4, 5, 0, 1, 5 }, { 0, 3, 0, 1, 3 },    // as cameras write it
-            { 4, -1, 0, -1, 4 },                     // a backup
+            { 4, -1, 0, 1, 0 }, { 4, -1, -1, 1, 0 },  // rejected
+            { 4, 5, 0, 1, 5 }, { 0, 3, 0, 1, 3 },     // as cameras write it
+            { 4, -1, 0, -1, 4 }, { 4, -1, -1, 0, 4 }, // backups
         };
         for (const auto &c : cases) {
             const QString photo = folder.filePath("starred.jpg");

@@ -461,6 +461,20 @@ private slots:
         }
     }
 
+    // LibRaw would go on for hours.
+    void aDamagedPhaseOneFileComesToItsEnd()
+    {
+        const QByteArray head = QByteArray::fromHex("49492a00080a0000") + "IIIICwaR", noDirectory = QByteArray(4, -1),
+                         directory = QByteArray::fromHex("10000000"), rest(64, 0);
+        for (const QByteArray &place : { noDirectory, directory }) {
+            const QString path = folder.filePath("damaged.nef");
+            QVERIFY(testing::writeFile(path, head + place + rest));
+            ZOV_FILEINFO info = {};
+            QVERIFY(zovGetFileInformation(QFile::encodeName(path), -1, 0, &info) != ZOV_OK);
+            zovFreeFileInformation(&info);
+        }
+    }
+
     void panasonicRawHasItsExifInThePreview()
     {
         const QByteArray isoSpeed200 = QByteArray::fromHex("ffe10034 457869660000 4d4d002a00000008"

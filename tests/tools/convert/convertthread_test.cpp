@@ -537,7 +537,7 @@ private slots:
         QCOMPARE(ZOV::probeImageSize(at("in/a/1.png")), QSize(20, 15));
         QCOMPARE(ZOV::probeImageSize(at("in/a/2.jpg")), QSize(30, 10));
         // The first page has a file of its own.
-        QVERIFY(files.contains("a/pages_1.tif"));
+        QVERIFY(files.contains("a/pages_tif.tif"));
         QCOMPARE(files.size(), settings.inputs.size() + 1);
     }
 

@@ -320,7 +320,7 @@ private slots:
         QTest::newRow("listed twice") << QStringList{ "a.jpg", "a.jpg" } << "" << 1
                                       << QStringList{ "a_1.jpg", "a_2.jpg" };
         QTest::newRow("over itself") << QStringList{ "a.jpg" } << "" << 1 << QStringList{ "!a.jpg" };
-        QTest::newRow("further pages") << QStringList{ "a.jpg" } << "" << 3 << QStringList{ "a_1.jpg" };
+        QTest::newRow("further pages") << QStringList{ "a.jpg" } << "" << 3 << QStringList{ "a_jpg.jpg" };
         QTest::newRow("differing case") << QStringList{ "A.png", "a.bmp" } << "" << 1
                                         << QStringList{ "A.jpg", "a_bmp.jpg" };
     }

@@ -146,7 +146,7 @@ private slots:
             { "", "", 30, -1, 5 },                         // back from a memory card
             { "01 10:00:00", "01 10:00:00", 50, 1000, 5 }, // changed meanwhile
         };
-        for (const QString way : { "copy", "paste", "move", "import", "rename", "folder", "folder's new name" }) {
+        for (const QString &way : ways() + QStringList{ "folder", "folder's new name" }) {
             for (const auto &c : cases) {
                 reset();
                 const bool isFolder = way.startsWith("folder");
@@ -176,7 +176,7 @@ private slots:
     // So does its description, unless the catalog knows that it was another one's.
     void descriptionOfAGonePhotoWaitsForIt()
     {
-        for (const QString way : { "copy", "paste", "move", "import", "rename" }) {
+        for (const QString &way : ways()) {
             for (const bool isKnown : { false, true }) {
                 reset();
                 put("to/a.jpg", "01 10:00:00", 30);

@@ -452,7 +452,7 @@ static int zovReadCameraRaw(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     TiffStructure tiff;
     const bool isTiff = tiff.open(stream->file, stream->size);
     RawFile file(*library, ctx);
-    if ((isTiff && tiffHasTilesUnknownToLibRaw(tiff)) || file.open(input.path()))
+    if (tiffIsEndlessForLibRaw(tiff) || (isTiff && tiffHasTilesUnknownToLibRaw(tiff)) || file.open(input.path()))
         return readUnknownCamera(stream, ctx);
     if (isNamedRaw(stream) && !isTiff)
         ctx->info.flags |= ZOV_INFO_GUESSED;

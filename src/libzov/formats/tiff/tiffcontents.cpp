@@ -139,6 +139,35 @@ bool tiffHasTilesUnknownToLibRaw(const TiffStructure &tiff)
     return tiles && tiles->count > 1 && tiff.integer(photo, TiffTag::Compression, 0) == JpegCompression;
 }
 
+bool tiffIsEndlessForLibRaw(const TiffStructure &tiff)
+{
+    constexpr uint32_t signature = 0x526177, serialNumber = 0x0102, secondDirectory = 0x0110, mostEntries = 65535;
+    constexpr uint64_t entrySize = 16;
+    char head[32];
+    if (!tiff.read(0, head, sizeof head))
+        return false;
+    const std::string_view start(head, sizeof head);
+    const size_t base = std::min(start.find("IIII"), start.find("MMMM"));
+    const auto number = [&](uint64_t at) {
+        uint8_t bytes[4];
+        return tiff.read(at, bytes, 4) ? uint32_t(tiffLoad(bytes, 4, head[base] == 'M')) : UINT32_MAX;
+    };
+    if (base == start.npos || number(base + 4) >> 8 != signature)
+        return false;
+    const uint64_t first = base + number(base + 8), count = number(first);
+    uint64_t second = 0;
+    bool namesCamera = false;
+    for (uint64_t entry = first + 8; entry < first + 8 + std::min<uint64_t>(count, mostEntries) * entrySize;
+         entry += entrySize) {
+        const uint32_t tag = number(entry);
+        const uint64_t place = base + number(entry + 12);
+        uint8_t letter = 0;
+        namesCamera |= tag == serialNumber && tiff.read(place, &letter, 1) && letter;
+        second = tag == secondDirectory ? place : second;
+    }
+    return count > mostEntries || (!namesCamera && number(second + number(second + 8)) > mostEntries);
+}
+
 static SensorData sensorDataOf(const TiffStructure &tiff, const TiffDirectory &directory)
 {
     enum { RawDataOffset = 280 };

@@ -26,6 +26,9 @@ struct TiffPhotoSize {
 TiffPhotoSize tiffPhotoSize(const TiffStructure &tiff);
 // Outside DNG, only cameras that LibRaw doesn't know store a photo as tiles of JPEG. It takes the first tile for all.
 bool tiffHasTilesUnknownToLibRaw(const TiffStructure &tiff);
+// Where the directory of a Phase One file names no camera, LibRaw reads a second one, also when there is none: behind
+// the file's end that seems to have four billion entries.
+bool tiffIsEndlessForLibRaw(const TiffStructure &tiff);
 
 // Of a camera raw file. What is missing is no error to its decoder, which shows whatever lies in memory.
 enum class SensorData { Unknown, Whole, EndsEarly, Missing };

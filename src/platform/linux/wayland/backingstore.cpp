@@ -40,16 +40,12 @@ QWaylandShmBuffer *WaylandBackingStore::freeBuffer(const QSize &pixels)
 {
     constexpr size_t most = 5;
     for (auto buffer = buffers.begin(); buffer != buffers.end();) {
-        if ((*buffer)->busy()) {
-            ++buffer;
-        } else if ((*buffer)->size() == pixels) {
+        if (!(*buffer)->busy() && (*buffer)->size() == pixels) {
             buffers.splice(buffers.begin(), buffers, buffer);
             return buffers.front().get();
-        } else {
-            if (current == buffer->get())
-                current = nullptr;
-            buffer = buffers.erase(buffer);
         }
+        const bool isNeeded = (*buffer)->busy() || buffer->get() == current;
+        buffer = isNeeded ? std::next(buffer) : buffers.erase(buffer);
     }
     if (buffers.size() == most)
         return nullptr;
@@ -69,6 +65,7 @@ void WaylandBackingStore::takeBuffer()
         buffer = freeBuffer(pixels);
     }
     QImage &image = *buffer->image();
+    const QImage former = content;
     const bool isSameSize = current && current->size() == pixels;
     // Only what has changed is painted.
     if (isSameSize && current != buffer)
@@ -88,6 +85,9 @@ void WaylandBackingStore::takeBuffer()
     content = QImage(image.scanLine(inner.top()) + inner.left() * image.depth() / 8, inner.width(), inner.height(),
         image.bytesPerLine(), image.format());
     content.setDevicePixelRatio(ratio);
+    // When a window leaves full screen, the frame may come after the content, which isn't painted again.
+    if (!isSameSize && former.size() == content.size())
+        QPainter(&content).drawImage(0, 0, former);
 }
 
 void WaylandBackingStore::beginPaint(const QRegion &region)

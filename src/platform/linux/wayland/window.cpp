@@ -4,6 +4,7 @@
 
 #include <QApplication>
 #include <QPointer>
+#include <QResizeEvent>
 #include <QScreen>
 #include <QWidget>
 
@@ -104,11 +105,13 @@ void WaylandWindow::updatePixelRatio()
         return;
     if (decoration())
         decoration()->update();
-    // Otherwise only what changes next would be painted with the new number of pixels.
+    // Otherwise only what changes next would be painted with the new number of pixels. Photos lie by them, too.
     const QWidgetList widgets = QApplication::allWidgets();
     for (QWidget *widget : widgets) {
-        if (widget->window()->windowHandle() == window())
-            widget->update();
+        if (widget->window()->windowHandle() != window())
+            continue;
+        QCoreApplication::postEvent(widget, new QResizeEvent(widget->size(), widget->size()));
+        widget->update();
     }
     if (isExposed())
         QWindowSystemInterface::handleExposeEvent(window(), QRect(QPoint(), geometry().size()));
@@ -133,6 +136,9 @@ QImage WaylandWindow::frameImage()
 
 void WaylandWindow::show(QtWaylandClient::QWaylandBuffer *buffer, const QSize &size, const QRegion &changedPixels)
 {
+    // The picture that a drag carries along may be painted once more after it was hidden.
+    if (!viewport)
+        return;
     wp_viewport_set_destination(viewport, size.width(), size.height());
     safeCommit(buffer, changedPixels);
 }
@@ -165,8 +171,8 @@ void WaylandWindow::setVisible(bool visible)
 void WaylandWindow::setWindowState(Qt::WindowStates states)
 {
     wasMinimized = states & Qt::WindowMinimized;
-    // KDE maximizes a window only once it has left full screen.
-    if (windowStates() & Qt::WindowFullScreen && states == Qt::WindowMaximized)
+    // KDE maximizes a window only once it has left full screen. GNOME would take the whole screen for its usual size.
+    if (!desktop.gnome && windowStates() & Qt::WindowFullScreen && states == Qt::WindowMaximized)
         QWaylandShmWindow::setWindowState(Qt::WindowNoState);
     QWaylandShmWindow::setWindowState(states);
 }

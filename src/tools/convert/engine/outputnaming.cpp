@@ -247,9 +247,9 @@ void OutputNaming::keepEndingOfInput(const Source &source, const QString &input,
     if ((!isUsual && !(hasOneExtension(source.format) && hasExtensionOf(input, source.format)))
         || !isNameOfInput(input, target.folder + target.name + '.' + own))
         return;
-    if (!isUsual)
+    if (!isUsual || replaces())
         target.rest = restOfInput(source, input);
-    if (!target.rest.value_or(0))
+    if (isUsual || !*target.rest)
         target.extension = own;
 }
 
@@ -263,8 +263,7 @@ void OutputNaming::tellFromNeighbour(const Source &source, const QString &input,
         = inputs.contains(existing) && !target.name.compare(PathParts(input).baseName, Qt::CaseInsensitive);
     const bool isOther = !existing.isEmpty() && (existing != target.path() || isOfSameShot)
         && !platform::samePath(existing, input) && !isNameOfInput(input, target.path());
-    const bool replaces = overwrite == ConvertSettings::Replace || overwrite == ConvertSettings::Ask;
-    const bool isSecond = replaces && sharedNames.contains(nameWithoutEnding(input))
+    const bool isSecond = replaces() && sharedNames.contains(nameWithoutEnding(input))
         && isClaimed(target.path(), source.inputIndex) && !isNameOfInput(input, target.path());
     if (!isOther && !isSecond && !target.isBesideInput())
         return;

@@ -57,6 +57,7 @@ public:
 private:
     struct Target;
 
+    bool replaces() const { return overwrite == ConvertSettings::Replace || overwrite == ConvertSettings::Ask; }
     QString inputRoot() const;
     QString outputFolder(const QString &inputFolder) const;
     void fillFromTemplate(const Source &source, const QString &input, Target &target);
