@@ -239,7 +239,7 @@ private slots:
         QVERIFY(repeatUntil([] { press("alt+c"); }, [] { return activeTitle() != "Batch convert"; }));
         QVERIFY(answer(R"(^\[Finished\]$)", "Escape"));
         QCOMPARE(contentsOf(home->filePath("web")).keys(),
-            QStringList({ "Hills-01.webp", "Hills-02.webp", "Hills-03.webp", "Hills-03_1.webp" }));
+            QStringList({ "Hills-01.webp", "Hills-02.webp", "Hills-03.webp", "Hills-03_jpg.webp" }));
         const QString result = home->filePath("web/Hills-02.webp");
         QCOMPARE(ExifTool::instance()->tagValue(result, "ImageSize"), "800x533");
         QCOMPARE(ExifTool::instance()->tagValue(result, "Description"), caption);
