@@ -159,7 +159,7 @@ ViewCacheEntry ViewFileList::imageToKeep() const
     const MyBitmapView *view = window->bitmapView();
     const bool whole = view->hasImage() && !host->isLoading() && !view->isReduced() && !view->hasAnimation()
         && view->currentPage() == 0 && !host->isIconFormat() && view->fileInfo().isValid();
-    const bool untouched = window->edits()->isPristine() && !window->edits()->tool() && isFileUnchanged()
+    const bool untouched = whole && window->edits()->isPristine() && !window->edits()->tool() && isFileUnchanged()
         && !window->follower()->willReadAnew();
     if (!ViewSettings::instance()->cacheBehind || !whole || !untouched || QDir::isRelativePath(host->fileName())
         || showsArchive())

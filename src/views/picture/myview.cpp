@@ -33,6 +33,8 @@ static const int restAfterStep = 120;
 static const int firstPatience = 1000;
 // After each picture on the way the processor rests as long as it has worked for it, but no longer than this.
 static const int longestPause = 100;
+// A disk that takes longer to tell a picture's size can't do so at each step of a held key.
+static const int quickAnswer = 20;
 
 static bool takesLongToLoad(const QString &file)
 {
@@ -119,12 +121,22 @@ bool MyView::set(const QString &requested, bool useThread, bool force, bool keep
 
     if (hasExtension(file, { "lmf" }) && openFrameSidecar(file))
         return true;
-    const auto inBackground = [file] { return takesLongToLoad(file); };
-    if (!useThread && !(leafing && isMedia(file))
-        && (ArchivedFile::fromPath(file) || !(previewAllowed && askDiskBriefly(inBackground).value_or(true))))
+    const bool archived(ArchivedFile::fromPath(file));
+    if (!useThread && !(leafing && (archived || isMedia(file))) && (archived || !mayShowPreview(file)))
         return change(file);
     loadInBackground(file, useThread);
     return true;
+}
+
+bool MyView::mayShowPreview(const QString &file)
+{
+    if (!previewAllowed || (leafing && diskIsSlow))
+        return previewAllowed;
+    QElapsedTimer asked;
+    asked.start();
+    const bool takesLong = askDiskBriefly([file] { return takesLongToLoad(file); }).value_or(true);
+    diskIsSlow = asked.elapsed() > quickAnswer;
+    return takesLong;
 }
 
 void MyView::loadInBackground(const QString &file, bool limitPreviewToWidget)

@@ -133,6 +133,7 @@ protected:
 
 private:
     // myview.cpp
+    bool mayShowPreview(const QString &file);
     void loadInBackground(const QString &file, bool limitPreviewToWidget);
     void noteStep();
     void onRest();
@@ -175,6 +176,7 @@ private:
     QTimer pauseTimer; // between two pictures that are shown on the way
     int patience = 0;  // for the picture under way, in milliseconds
     bool leafing = false;
+    bool diskIsSlow = false;
     bool smallPreview = false; // no larger than the widget
     QString failure;
     QRect pendingSelection; // to put back on the next image
