@@ -191,7 +191,8 @@ void ViewSaver::saveSelection()
     ZovBitmapProcess crop(zovCrop);
     Bitmap part;
     showIfReplaced(
-        saveUnderNewName(area.isEmpty() ? Bitmap(view->bitmap()) : crop.process(part, view->bitmap(), area), false));
+        saveUnderNewName(area.isEmpty() ? Bitmap(view->bitmap()) : crop.process(part, view->bitmap(), area), false)
+            .path);
 }
 
 void ViewSaver::exportImage()
@@ -213,13 +214,13 @@ void ViewSaver::exportImage()
     if (written.isEmpty())
         return;
     emit window->fileChanged(written);
-    showIfReplaced({ written });
+    showIfReplaced(written);
 }
 
 // The user may have given a part of the image the name of the shown file.
-void ViewSaver::showIfReplaced(const Target &written)
+void ViewSaver::showIfReplaced(const QString &written)
 {
-    if (!written || written.path != window->currentFilename())
+    if (written.isEmpty() || written != window->currentFilename())
         return;
     window->edits()->markSaved();
     window->files()->reload();
@@ -230,7 +231,7 @@ void ViewSaver::saveToolResult(const Bitmap &bitmap, bool askForName, bool goOn)
     if (busy || bitmap.isNull())
         return;
     if (askForName) {
-        showIfReplaced(saveUnderNewName(bitmap, false));
+        showIfReplaced(saveUnderNewName(bitmap, false).path);
     } else if (saveBitmap(bitmap) && goOn) {
         window->edits()->markSaved();
         // Without a next file the view would go on showing what the file no longer holds.

@@ -68,7 +68,7 @@ private:
     void runSaveProcess(MySaveProcess &process, const Bitmap &bitmap, const QString &source);
     bool write(const Bitmap &bitmap, const Target &target, const QString &source);
     void adopt(const Target &target);
-    void showIfReplaced(const Target &written);
+    void showIfReplaced(const QString &written);
 
     // From "Don't ask again": for all windows, until the program ends.
     static inline bool savesUnasked = false;

@@ -132,6 +132,15 @@ static QRect placeOf(const QWidget *widget)
     return { widget->mapTo(widget->window(), QPoint()), widget->size() };
 }
 
+// The rest is scrolled out of sight.
+static QRect shownPartOf(const QWidget *widget)
+{
+    QRect part = placeOf(widget);
+    for (const QWidget *around = widget->parentWidget(); around; around = around->parentWidget())
+        part &= placeOf(around);
+    return part;
+}
+
 static QWidgetList visibleControls(const QWidget *dialog)
 {
     QWidgetList controls;
@@ -158,7 +167,7 @@ static QStringList cutOrOverlapping(const QWidget *dialog)
         if (control->inherits("QDoubleSpinBox") && !control->inherits("DecimalSpinBox"))
             faults << "reads one decimal sign only: " + describe(control);
         for (const QWidget *other : controls) {
-            if (control < other && placeOf(control).intersects(placeOf(other)))
+            if (control < other && shownPartOf(control).intersects(shownPartOf(other)))
                 faults << "overlapping: " + describe(control) + " and " + describe(other);
         }
     }

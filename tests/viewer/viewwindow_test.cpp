@@ -142,9 +142,9 @@ private slots:
         f.trigger("cmd_fileNext");
         QCOMPARE(f.shownSize().width(), 60);
         f.trigger("cmd_filePrevious");
-        QVERIFY(f.window->status()->texts().contains("File can't be loaded!"));
+        QTRY_VERIFY(f.window->status()->texts().contains("File can't be loaded!"));
         f.trigger("cmd_filePrevious");
-        QCOMPARE(f.shownSize().width(), 40);
+        QTRY_COMPARE(f.shownSize().width(), 40);
     }
 
     void refusedFileSaysWhy()

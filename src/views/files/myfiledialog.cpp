@@ -155,7 +155,7 @@ static QSet<QString> replacedBy(const QStringList &paths, const QString &folder,
 
 // Where a member of a shot goes. When the JPEG beside a raw file is replaced alone, the raw file keeps its "a.xmp", and
 // what the new JPEG brings becomes "a.jpg.xmp". So it does beside another raw photo, as two cards may have counted
-// alike. Raw developers look for "a.xmp" alone.
+// alike. Raw developers look for "a.xmp" alone. Empty: it stays, as the picture has a sidecar of its own.
 static QString targetOf(const QString &path, const QStringList &shot, const QString &folder,
     const QSet<QString> &replaced, CompanionFinder &finder)
 {
@@ -178,8 +178,14 @@ static QString targetOf(const QString &path, const QStringList &shot, const QStr
             return !replaced.contains(folder + other) && isAnotherPhoto(folderOfPath(path) + *picture, folder + other);
         });
     };
-    const bool staysApart = taken.isEmpty() ? isOthers() : finder.isShared(folder + taken, replaced);
-    return staysApart ? folder + *picture + name.mid(name.lastIndexOf('.')) : folder;
+    // Subtitles and a phone's edits speak for no other photo, and are found by their names alone.
+    const bool mayMislead = CompanionFiles::instance()->isCompanionExtension(name.section('.', -1));
+    if (taken.isEmpty() ? !mayMislead || !isOthers() : !finder.isShared(folder + taken, replaced))
+        return folder;
+    const QString ownName = *picture + name.mid(name.lastIndexOf('.'));
+    if (name == ownName || !shot.contains(ownName, Qt::CaseInsensitive))
+        return folder + ownName;
+    return isCameraRawFile(shot.first()) ? folder : QString();
 }
 
 static QStringList namesOf(const QVector<int> &shot, const QStringList &paths)
@@ -208,7 +214,7 @@ static void tellSidecarsApart(CopyRequests &tree, CompanionFinder &finder)
         for (const QVector<int> &shot : shotsAmong(paths)) {
             for (int i : shot) {
                 const QString target = targetOf(paths[i], namesOf(shot, paths), folder.key(), replaced, finder);
-                if (target != folder.key())
+                if (!target.isEmpty() && target != folder.key())
                     tree[folder->at(i)].destinationPath = target;
             }
         }
@@ -446,7 +452,7 @@ void MyFileDialog::moveFiles(const ItemSelection &chosen, const QString &folder,
 // folder gives an error and never becomes the name of the file.
 void MyFileDialog::Plan::add(int place, const QString &path, const QString &target, bool move, int family)
 {
-    if (path.isEmpty() || fileNameOfPath(path) == "..")
+    if (path.isEmpty() || target.isEmpty() || fileNameOfPath(path) == "..")
         return;
     const bool isFolder = QFileInfo(path).isDir();
     const QString destination

@@ -119,8 +119,9 @@ private slots:
             QSKIP("not one of our formats");
         QVERIFY2(hasReader(sample["format"]),
             qPrintable(QString("the format table has no row \"%1\"").arg(sample["format"])));
-        if (reasons.contains(sample["path"]))
-            QEXPECT_FAIL("", qPrintable(reasons[sample["path"]]), Continue);
+        const QString reason = reasons.value(sample["path"]);
+        if (!reason.isEmpty() && !(reason.startsWith("newer libraries") && fault.isEmpty()))
+            QEXPECT_FAIL("", qPrintable(reason), Continue);
         QVERIFY2(fault.isEmpty(), qPrintable(fault));
     }
 };

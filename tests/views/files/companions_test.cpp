@@ -232,6 +232,16 @@ private slots:
                 << "from/a.jpg from/a.xmp to/a.jpg to/a.dng to/a.xmp" << command << "pbReplace"
                 << (copies ? "a.jpg=a.jpg a.xmp=a.xmp" : "") << "a.dng=old a.jpg=a.jpg a.jpg.xmp=a.xmp a.xmp=old";
         }
+        for (const char *command : { "copy a.jpg alone", "move a.jpg alone" }) {
+            for (const char *present : { "to/a.dng to/a.xmp", "to/a.jpg to/a.dng to/a.xmp" }) {
+                const bool copies = command[0] != 'm';
+                QTest::addRow("%s with a sidecar of its own, beside %s", command, present)
+                    << QString("from/a.dng from/a.jpg from/a.jpg.xmp from/a.xmp ") + present << command
+                    << "pbReplaceAll"
+                    << (copies ? "a.dng=a.dng a.jpg=a.jpg a.jpg.xmp=a.jpg.xmp a.xmp=a.xmp" : "a.dng=a.dng a.xmp=a.xmp")
+                    << "a.dng=old a.jpg=a.jpg a.jpg.xmp=a.jpg.xmp a.xmp=old";
+            }
+        }
         for (const char *command : { "rename a.jpg b.jpg", "batch a.jpg b.jpg" }) {
             QTest::newRow(command) << "from/a.jpg from/a.xmp from/b.xmp" << command << ""
                                    << "b.jpg=a.jpg b.xmp=a.xmp"

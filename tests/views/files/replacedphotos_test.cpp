@@ -243,6 +243,7 @@ private slots:
                 reset();
                 put("from/sub/a.jpg", "01 10:00:00", 30);
                 testing::writeFile(folder + "from/sub/a.xmp", "new");
+                testing::writeFile(folder + "from/sub/a.aae", "edits");
                 for (const QString &name : QString(c.present).split(' ')) {
                     if (name.endsWith("xmp"))
                         testing::writeFile(folder + "to/sub/" + name, "old");
@@ -267,6 +268,8 @@ private slots:
                 for (const QString &name : QDir(folder + "to/sub").entryList({ "*.xmp" }, QDir::Files, QDir::Name))
                     sidecars.append(name + '=' + testing::readFile(folder + "to/sub/" + name));
                 QCOMPARE(sidecars.join(' '), c.sidecars);
+                // A phone looks for its edits by this name alone.
+                QCOMPARE(testing::readFile(folder + "to/sub/a.aae"), "edits");
             }
         }
     }

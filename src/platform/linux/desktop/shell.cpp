@@ -117,7 +117,8 @@ static bool isTrashLocked(const QString &place)
         if (QFileInfo(folder).isDir())
             return QFileInfo(folder + "/info").isDir() && !QFileInfo(folder + "/info").isWritable();
     }
-    return false;
+    // Where it can make no trash, Qt leaves folders in the current one.
+    return root == rootOfHome && QFileInfo::exists(folders.last());
 }
 
 static bool trashOne(const QString &path)
