@@ -80,6 +80,21 @@ private slots:
         }
     }
 
+    void quickStepsShowWholePicturesWhereTheseKeepUp()
+    {
+        ViewerFixture f;
+        QVERIFY(writeJpeg(f.path("d1.jpg"), noise(2400, 1600)));
+        for (int i = 2; i < 9; ++i)
+            QVERIFY(QFile::link(f.path("d1.jpg"), f.path(QString("d%1.jpg").arg(i))));
+        QVERIFY(f.open("d1.jpg"));
+        for (int i = 2; i < 9; ++i) {
+            f.window->onFileNext();
+            QVERIFY(!f.window->view()->isLeafing());
+            QTRY_VERIFY(!f.window->view()->isLoading() && !f.window->bitmapView()->isReduced());
+            QTest::qWait(1);
+        }
+    }
+
     void aHeldKeyShowsPicturesOnTheWay()
     {
         ViewerFixture f;

@@ -87,6 +87,8 @@ MyView::MyView(QWidget *parent)
         else
             onRest();
     });
+    turnTimer.setSingleShot(true);
+    connect(&turnTimer, &QTimer::timeout, this, [this] { hadTurn = true; });
     pauseTimer.setSingleShot(true);
     connect(&pauseTimer, &QTimer::timeout, this, &MyView::catchUp);
 }
@@ -175,10 +177,14 @@ void MyView::startLoading()
 
 void MyView::noteStep()
 {
-    leafing = restTimer.isActive();
+    // Where each picture is there before the next step, all are shown as usual.
+    const bool keepsUp = hadTurn && !isLoading() && !view->isReduced() && currentWidget() == imagePage;
+    leafing = restTimer.isActive() && !keepsUp;
     if (!leafing)
         patience = firstPatience;
     restTimer.start(restAfterStep);
+    hadTurn = false;
+    turnTimer.start(0);
 }
 
 void MyView::onRest()
