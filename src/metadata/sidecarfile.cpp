@@ -6,13 +6,13 @@
 #include "core/knownformats.h"
 #include "core/metadataupdateoptions.h"
 #include "core/pathparts.h"
+#include "disk/sidefiles/companionfiles.h"
 #include "platform/entrynames.h"
 #include "platform/folderlisting.h"
 
 #include <QDateTime>
 #include <QFileInfo>
 #include <QMutex>
-#include <QRegularExpression>
 
 #include <memory>
 
@@ -57,21 +57,10 @@ QByteArray readXmpSidecar(const QString &sidecarPath)
     return text.startsWith("\xEF\xBB\xBF") ? text.mid(3) : text;
 }
 
-// A property without a form, as an attribute or as an element. Parsing each packet would take too long.
-static QString plainProperty(const QByteArray &packet, const QByteArray &name)
-{
-    const int found = packet.indexOf(name), start = found + name.size();
-    if (found < 0)
-        return QString();
-    static const QRegularExpression value(R"re(^\s*(?:=\s*["']|>)([^"'<]*))re");
-    constexpr int longest = 1024;
-    return value.match(QString::fromUtf8(packet.mid(start, longest))).captured(1);
-}
-
 bool isSidecarOfAnother(const QByteArray &packet, const QString &fileName, bool alsoByName)
 {
     const auto isOther = [&](const char *property, const QString &own) {
-        const QString noted = plainProperty(packet, property);
+        const QString noted = plainXmpProperty(packet, property);
         return !noted.isEmpty() && noted.compare(own.toHtmlEscaped(), Qt::CaseInsensitive)
             && noted.compare(own, Qt::CaseInsensitive);
     };

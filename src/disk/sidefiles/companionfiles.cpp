@@ -191,13 +191,26 @@ static const QRegularExpression &versionNumber()
     return number;
 }
 
-// What a sidecar notes of its picture.
-static QString noteIn(const QString &sidecar, const QRegularExpression &property)
+QString plainXmpProperty(const QByteArray &packet, const QByteArray &name)
+{
+    static const QRegularExpression value(R"re(^\s*(?:=\s*["']|>)([^"'<]*))re");
+    constexpr int longest = 1024;
+    // A text may hold the name, too.
+    for (int found = packet.indexOf(name); found >= 0; found = packet.indexOf(name, found + 1)) {
+        const auto match = value.match(QString::fromUtf8(packet.mid(found + name.size(), longest)));
+        const bool isEndOfElement = found > 0 && packet[found - 1] == '/';
+        if (match.hasMatch() && !isEndOfElement)
+            return match.captured(1);
+    }
+    return QString();
+}
+
+// There a sidecar notes what it knows of its picture.
+static QByteArray beginningOf(const QString &sidecar)
 {
     constexpr qint64 longest = 1 << 20;
     QFile file(sidecar);
-    return file.open(QIODevice::ReadOnly) ? property.match(QString::fromUtf8(file.read(longest))).captured(1)
-                                          : QString();
+    return file.open(QIODevice::ReadOnly) ? file.read(longest) : QByteArray();
 }
 
 // "trip_01.jpg.xmp" holds the edits of a second version of "trip.jpg", or those of a "trip_01.jpg" that has gone. Raw
@@ -205,7 +218,7 @@ static QString noteIn(const QString &sidecar, const QRegularExpression &property
 static bool isOfVersion(const QString &sidecar, const QString &picture)
 {
     static const QRegularExpression origin(R"(\bDerivedFrom(?:="|>)([^"<\s][^"<]*))");
-    const QString name = noteIn(sidecar, origin);
+    const QString name = origin.match(QString::fromUtf8(beginningOf(sidecar))).captured(1);
     return !name.isEmpty() && (!name.contains(versionNumber()) || !name.compare(picture, Qt::CaseInsensitive));
 }
 
@@ -304,9 +317,9 @@ QStringList CompanionFinder::ownersOf(const QString &path, const std::function<b
     const int leaving = int(std::count_if(owners.begin(), owners.end(), leaves));
     if (leaving == 0 || leaving == owners.size() || !hasExtension(path, { "xmp" }))
         return owners;
-    static const QRegularExpression addressee(R"re(\bSidecarForExtension\s*(?:=\s*["']|>)\s*(\w+))re");
     QString extension;
-    runLongWork(QString(), [&](LongWork &) { extension = noteIn(path, addressee); });
+    runLongWork(QString(),
+        [&](LongWork &) { extension = plainXmpProperty(beginningOf(path), "photoshop:SidecarForExtension"); });
     const auto isMeant = [&](const QString &owner) { return owner.endsWith('.' + extension, Qt::CaseInsensitive); };
     const auto meant = std::find_if(owners.begin(), owners.end(), isMeant);
     return meant == owners.end() ? owners : QStringList(*meant);

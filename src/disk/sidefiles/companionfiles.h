@@ -108,6 +108,9 @@ QString pictureNamedBy(const QString &sideFile, const std::function<bool(const Q
 // What a companion is to be called when its file gets a new name. "a.jpg.xmp" belongs to "b.jpeg" as "b.jpeg.xmp".
 QString companionNameFor(const QString &companion, const QString &oldFileName, const QString &newFileName);
 
+// A property without a form, as an attribute or as an element. Parsing each packet would take too long.
+QString plainXmpProperty(const QByteArray &packet, const QByteArray &name);
+
 // By its name: it holds edits and marks of another file, and can't be shown by itself.
 bool isSidecar(const QString &fileName);
 

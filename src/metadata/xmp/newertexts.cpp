@@ -75,7 +75,7 @@ static std::vector<Topic> topicsOf(const XmpPacket &packet)
         for (const XmpNode &node : packet.nodes(schema)) {
             const bool isWhole = !node.path.isEmpty() && !node.path.contains('/') && !node.path.contains('[');
             const bool isToldAbove = node.path.endsWith(":subject") || node.path.endsWith(":ImageRegion");
-            // It tells whose the sidecar is, and whoever looks for that takes the first place that has its name.
+            // No text: it tells whose the sidecar is.
             const bool isOwner = node.path.endsWith(":SidecarForExtension");
             if (isWhole && !isToldAbove && !isOwner)
                 topics.push_back({ node.path, { { schema, node.path } }, isList(node) });

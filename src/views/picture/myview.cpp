@@ -88,7 +88,6 @@ MyView::MyView(QWidget *parent)
             onRest();
     });
     turnTimer.setSingleShot(true);
-    connect(&turnTimer, &QTimer::timeout, this, [this] { hadTurn = true; });
     pauseTimer.setSingleShot(true);
     connect(&pauseTimer, &QTimer::timeout, this, &MyView::catchUp);
 }
@@ -178,12 +177,11 @@ void MyView::startLoading()
 void MyView::noteStep()
 {
     // Where each picture is there before the next step, all are shown as usual.
-    const bool keepsUp = hadTurn && !isLoading() && !view->isReduced() && currentWidget() == imagePage;
+    const bool keepsUp = !turnTimer.isActive() && !isLoading() && !view->isReduced() && currentWidget() == imagePage;
     leafing = restTimer.isActive() && !keepsUp;
     if (!leafing)
         patience = firstPatience;
     restTimer.start(restAfterStep);
-    hadTurn = false;
     turnTimer.start(0);
 }
 

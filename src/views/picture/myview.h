@@ -176,8 +176,7 @@ private:
     QTimer pauseTimer; // between two pictures that are shown on the way
     int patience = 0;  // for the picture under way, in milliseconds
     bool leafing = false;
-    QTimer turnTimer;
-    bool hadTurn = false; // the event loop, since the last step: no other one was waiting
+    QTimer turnTimer; // runs out when no other step was waiting behind the last one
     bool diskIsSlow = false;
     bool smallPreview = false; // no larger than the widget
     QString failure;

@@ -1,5 +1,6 @@
 // A photo and its sidecar are written in turns, here and by other programs: what was set last is to be shown.
 #include "items/operations/filewriters.h"
+#include "metadata/sidecarfile.h"
 #include "metadata/writing/photometadata.h"
 #include "metadata/writing/sidecars.h"
 #include "metadata/writing/xmpfields.h"
@@ -219,6 +220,10 @@ private slots:
         QVERIFY(testing::readFile(sidecar()).contains("lastWritten>jpg "));
         QVERIFY(sidecarOf(photo(), options()).exists());
         QVERIFY(!sidecarOf(folder + "a.png", options()).exists());
+        // A former version has named it in the note, too.
+        QVERIFY(isSidecarOfAnother("<x:lastWritten>jpg photoshop:SidecarForExtension=1/1</x:lastWritten>"
+                                   "<photoshop:SidecarForExtension>JPG</photoshop:SidecarForExtension>",
+            "a.png", false));
     }
 };
 

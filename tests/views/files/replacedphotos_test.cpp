@@ -53,6 +53,16 @@ class ReplacedPhotosTest : public ModelTestBase {
         return rating;
     }
 
+    static void mergeFolders(QObject *user)
+    {
+        testing::whileShown<QMessageBox>(user, [](QMessageBox *box) {
+            for (QAbstractButton *button : box->buttons()) {
+                if (button->text() == "Merge")
+                    button->click();
+            }
+        });
+    }
+
     // The newcomer lies in "from", or beside it as "b.jpg". All come to "to/a.jpg".
     static QStringList ways() { return { "copy", "paste", "move", "import", "rename", "save" }; }
     static QString newcomer(const QString &way) { return way == "rename" ? "to/b.jpg" : "from/a.jpg"; }
@@ -209,12 +219,7 @@ private slots:
             if (bringsDescriptions)
                 DescriptionFile().setDescription(folder + "from/sub/f.jpg", "new");
             QObject user;
-            testing::whileShown<QMessageBox>(&user, [](QMessageBox *box) {
-                for (QAbstractButton *button : box->buttons()) {
-                    if (button->text() == "Merge")
-                        button->click();
-                }
-            });
+            mergeFolders(&user);
             testing::whileShown<DlgFileReplace>(
                 &user, [](DlgFileReplace *dialog) { dialog->findChild<QPushButton *>("pbReplaceAll")->click(); });
             MyFileDialog().copyFiles(ItemSelection::fromPaths({ folder + "from/sub" }), folder + "to");
@@ -251,12 +256,7 @@ private slots:
                         put("to/sub/" + name, c.taken, 40);
                 }
                 QObject user;
-                testing::whileShown<QMessageBox>(&user, [](QMessageBox *box) {
-                    for (QAbstractButton *button : box->buttons()) {
-                        if (button->text() == "Merge")
-                            button->click();
-                    }
-                });
+                mergeFolders(&user);
                 testing::whileShown<DlgFileReplace>(
                     &user, [](DlgFileReplace *dialog) { dialog->findChild<QPushButton *>("pbReplaceAll")->click(); });
                 if (mergesFolders)
@@ -337,12 +337,7 @@ private slots:
             if (c.merges)
                 testing::writeFile(folder + "to/sub/descript.ion", "a.jpg Carl\r\n");
             QObject user;
-            testing::whileShown<QMessageBox>(&user, [](QMessageBox *box) {
-                for (QAbstractButton *button : box->buttons()) {
-                    if (button->text() == "Merge")
-                        button->click();
-                }
-            });
+            mergeFolders(&user);
             testing::whileShown<DlgFileReplace>(&user, [&](DlgFileReplace *dialog) {
                 dialog->findChild<QLineEdit *>("leNewName")->setText("new");
                 dialog->findChild<QPushButton *>(c.answer)->click();
