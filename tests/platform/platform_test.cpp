@@ -238,6 +238,9 @@ private slots:
             { "de_DE",
                 { "Ägypten", "Apfel.jpg", "äpfel.png", "Bild 2.jpg", "Bild 10.jpg", "DSC_1.dng", "DSC_1.jpg",
                     "DSC_1_edit.jpg", "Öl", "Zebra" } },
+            { "en_US",
+                { "1 Start", "1.1 Alps", "1.1.1 Lake", "1.2 Coast", "2 End", "2024.05", "2024.05.12 Wedding",
+                    "2024.06" } },
             { "sv_SE", { "Apfel", "Zebra", "Äpfel", "Öl" } },
         };
         const QLocale before;

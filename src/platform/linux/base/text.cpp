@@ -3,6 +3,7 @@
 #include <QLocale>
 #include <QTextCodec>
 
+#include <algorithm>
 #include <memory>
 
 static bool isDigit(QChar character)
@@ -70,11 +71,17 @@ static const QCollator *orderOfLanguage()
     return collator->locale().language() == QLocale::C ? nullptr : collator.get();
 }
 
-// "DSC_1.jpg" stands before "DSC_1_edit.jpg", though "_" comes before "."
+// "DSC_1.jpg" stands before "DSC_1_edit.jpg", though "_" comes before "." The last dot of "1.1.1 Lake" or "2024.05" is
+// none of an ending.
 static std::pair<QString, QString> stemAndEnding(const QString &name)
 {
+    const auto isPart = [](QChar character) { return character.isLetterOrNumber(); };
+    const auto isLetter = [](QChar character) { return character.isLetter(); };
     const int dot = name.lastIndexOf('.');
-    return dot > name.lastIndexOf('/') + 1 ? std::pair(name.left(dot), name.mid(dot)) : std::pair(name, QString());
+    const QString ending = name.mid(dot + 1);
+    const bool isEnding = dot > name.lastIndexOf('/') + 1 && std::all_of(ending.begin(), ending.end(), isPart)
+        && std::any_of(ending.begin(), ending.end(), isLetter);
+    return isEnding ? std::pair(name.left(dot), name.mid(dot)) : std::pair(name, QString());
 }
 
 int platform::compareNames(const QString &a, const QString &b)

@@ -1,5 +1,7 @@
 #include "platform/linux/wayland/desktop.h"
 
+#include "platform/linux/wayland/window.h"
+
 #include <QScreen>
 
 #include <QtWaylandClient/private/qwaylanddisplay_p.h>
@@ -24,8 +26,10 @@ static wl_output_listener modeListener()
     wl_output_listener listener = {};
     listener.geometry = [](void *, wl_output *, int, int, int, int, int, const char *, const char *, int) {};
     listener.mode = [](void *pixels, wl_output *, uint32_t flags, int width, int height, int) {
-        if (flags & WL_OUTPUT_MODE_CURRENT)
-            *static_cast<QSize *>(pixels) = QSize(width, height);
+        if (!(flags & WL_OUTPUT_MODE_CURRENT))
+            return;
+        *static_cast<QSize *>(pixels) = QSize(width, height);
+        platform::WaylandWindow::onScreenPixelsChanged();
     };
     return listener;
 }

@@ -67,14 +67,29 @@ void WaylandWindow::updateInhibitor()
         inhibitor = zwp_idle_inhibit_manager_v1_create_inhibitor(desktop.idleInhibition, wlSurface());
 }
 
-void WaylandWindow::keepScreenOn(bool on)
+static QVector<WaylandWindow *> allWindows()
 {
-    screenStaysOn = on;
+    QVector<WaylandWindow *> handles;
     const QWindowList windows = QGuiApplication::allWindows();
     for (const QWindow *window : windows) {
         if (auto *handle = dynamic_cast<WaylandWindow *>(window->handle()))
-            handle->updateInhibitor();
+            handles.append(handle);
     }
+    return handles;
+}
+
+void WaylandWindow::keepScreenOn(bool on)
+{
+    screenStaysOn = on;
+    for (WaylandWindow *window : allWindows())
+        window->updateInhibitor();
+}
+
+void WaylandWindow::onScreenPixelsChanged()
+{
+    // The desktop may not have told the screen's new size yet.
+    for (WaylandWindow *window : allWindows())
+        QMetaObject::invokeMethod(window, &WaylandWindow::updatePixelRatio, Qt::QueuedConnection);
 }
 
 // Nobody tells where on its screen a window lies, so Qt takes the corner. But before it is shown, a window may be sent

@@ -25,6 +25,8 @@ public:
 
     // Only while the window is seen.
     static void keepScreenOn(bool on);
+    // A screen that is switched on again gets its windows back before it tells how many pixels it has.
+    static void onScreenPixelsChanged();
 
     // The buffer covers an area of this size, the frame included, with any number of pixels.
     void show(QtWaylandClient::QWaylandBuffer *buffer, const QSize &size, const QRegion &changedPixels);
