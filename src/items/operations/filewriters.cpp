@@ -310,6 +310,19 @@ static QDateTime dateOfFilm(const QString &path)
         : QDateTime();
 }
 
+static bool moveFilm(const QString &path, const QDateTime &film, const QDateTime &taken)
+{
+    const auto shift = [&](const QDateTime &from) {
+        return from == taken
+            || ExifTool::instance()->shiftFilmDates(path, from.secsTo(taken), AppSettings::instance()->lotherBackup);
+    };
+    if (!shift(film))
+        return false;
+    // Phones store the time in Greenwich, so the way from summer into winter leaves an hour.
+    const QDateTime moved = dateOfFilm(path);
+    return moved == film || shift(moved);
+}
+
 Written writeDates(const QString &path, const NewFileDates &dates, bool forceExifTool, bool extraFlags)
 {
     bool written = true;
@@ -324,9 +337,7 @@ Written writeDates(const QString &path, const NewFileDates &dates, bool forceExi
         if (withExif && QFileInfo(path).isDir()) {
             written = false; // ExifTool would change every file in it
         } else if (const QDateTime film = dateOfFilm(path); film.isValid() && dates.taken.isValid()) {
-            written = film == dates.taken
-                || ExifTool::instance()->shiftFilmDates(
-                    path, film.secsTo(dates.taken), AppSettings::instance()->lotherBackup);
+            written = moveFilm(path, film, dates.taken);
         } else if (withExif && !forceExifTool && libraryCanWriteDates(path, former, dates)) {
             written = writeJpegDates(path, dates);
         } else if (withExif) {

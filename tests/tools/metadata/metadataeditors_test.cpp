@@ -33,6 +33,7 @@
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QScopeGuard>
 #include <QScopedValueRollback>
 
 using Button = QDialogButtonBox::StandardButton;
@@ -696,6 +697,29 @@ private slots:
             QCOMPARE(reply.simplified(), dates);
         }
         QCOMPARE(testing::readFile(folder + "4.mov"), undated);
+    }
+
+    void aPhonesFilmMovesFromSummerIntoWinter()
+    {
+        const QByteArray zone = qgetenv("TZ");
+        const auto restore = qScopeGuard([&] {
+            qputenv("TZ", zone);
+            tzset();
+        });
+        qputenv("TZ", "CET-1CEST,M3.5.0,M10.5.0/3");
+        tzset();
+        makePhotos(0);
+        QVERIFY(testing::ffmpeg({ "-f", "lavfi", "-i", "color=red:s=32x16:d=0.2", "-c:v", "mjpeg", "-metadata",
+            "creation_time=2024-05-01T12:00:00Z", "-metadata", "com.android.version=10", "-movflags",
+            "use_metadata_tags", folder + "1.mov" }));
+        QVERIFY(run<DlgTimestamp>({ 0 }, [](DlgTimestamp *dialog) {
+            dialog->findChild<QRadioButton *>("rbSpecific")->setChecked(true);
+            dialog->findChild<QDateEdit *>("deSpecific")->setDate({ 2024, 12, 3 });
+            dialog->findChild<QTimeEdit *>("teSpecific")->setTime({ 11, 0 });
+            dialog->findChild<QCheckBox *>("cbExifTaken")->setChecked(true);
+            dialog->findChild<QPushButton *>("pbWrite")->click();
+        }));
+        QCOMPARE(ExifTool::instance()->tagValue(folder + "1.mov", "CreateDate"), "2024:12:03 10:00:00");
     }
 
     void aSecondTryShiftsNoDateTwice()
