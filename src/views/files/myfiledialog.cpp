@@ -410,6 +410,9 @@ void MyFileDialog::moveFiles(const ItemSelection &chosen, const QString &folder,
         if (selection[i].itemData() && selection[i].itemData()->isArchiveEntry())
             archived.insert(i);
     }
+    QVector<bool> companions;
+    for (const ItemSelection::Item &entry : selection)
+        companions.append(entry.companion);
     const QVector<int> places = queue(requestsFor(selection), [=](Plan &plan, const LongWork &work) {
         const QSet<QString> leaving(paths.begin(), paths.end());
         const QString place = platform::withLastSlash(folder);
@@ -423,8 +426,9 @@ void MyFileDialog::moveFiles(const ItemSelection &chosen, const QString &folder,
                 if (work.stop || archived.contains(i) || platform::samePath(folderOfPath(path), folder)
                     || leadsIntoItself(path, folder))
                     continue;
-                // What belongs to a file that goes and to one that stays is copied.
-                const bool isShared = finder.belongsToAny(path, leaving) && finder.isShared(path, leaving);
+                // What belongs to a file that goes and to one that stays is copied. A chosen picture goes.
+                const bool goesAlong = companions[i] || !isPictureOrFilm(path);
+                const bool isShared = goesAlong && finder.belongsToAny(path, leaving) && finder.isShared(path, leaving);
                 plan.add(i, path, targetOf(path, names, place, replaced, finder), !isShared, family);
             }
         }

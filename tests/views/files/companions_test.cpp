@@ -106,6 +106,11 @@ private slots:
                                                         << ""
                                                         << "a.dng=a.dng"
                                                         << "a.pp3=a.pp3 a.xmp=a.xmp";
+        QTest::newRow("cut a photo and its JPEG from a third") << "from/a.cr2 from/a.dng from/a.jpg from/a.xmp to/"
+                                                               << "cut a.cr2+a.jpg alone"
+                                                               << ""
+                                                               << "a.dng=a.dng a.xmp=a.xmp"
+                                                               << "a.cr2=a.cr2 a.jpg=a.jpg a.xmp=a.xmp";
         QTest::newRow("cut one of two spellings") << "from/a.JPG from/a.jpg from/a.jpg.xmp to/"
                                                   << "cut a.JPG"
                                                   << ""
