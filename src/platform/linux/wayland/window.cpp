@@ -13,6 +13,7 @@
 #include <QtWaylandClient/private/qwaylandabstractdecoration_p.h>
 #include <QtWaylandClient/private/qwaylanddisplay_p.h>
 #include <QtWaylandClient/private/qwaylandinputdevice_p.h>
+#include <QtWaylandClient/private/qwaylandshellsurface_p.h>
 
 #include <cmath>
 #include <gtk-shell.h>
@@ -155,6 +156,9 @@ void WaylandWindow::show(QtWaylandClient::QWaylandBuffer *buffer, const QSize &s
     if (!viewport)
         return;
     wp_viewport_set_destination(viewport, size.width(), size.height());
+    // Qt keeps a new size to itself while GNOME asks for no pictures, as when a window leaves full screen.
+    if (shellSurface())
+        shellSurface()->setWindowGeometry(windowContentGeometry());
     safeCommit(buffer, changedPixels);
 }
 
