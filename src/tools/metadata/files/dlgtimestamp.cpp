@@ -1,6 +1,7 @@
 #include "tools/metadata/files/dlgtimestamp.h"
 
 #include "core/appsettings.h"
+#include "core/calendarfields.h"
 #include "core/settingshelper.h"
 #include "items/model/itemdata.h"
 #include "items/model/itemmodel.h"
@@ -146,7 +147,7 @@ void DlgTimestamp::write(const ItemSelection &files)
             return Written::Nothing;
         NewFileDates newDates;
         if (modified)
-            newDates.fileModified = QDateTime(date.date(), date.time());
+            newDates.fileModified = dateTimeOf(calendarFields(date));
         const auto exifDate = [&](bool wanted, TimestampParams::Source source) {
             return wanted && (createExif || oldDates[source].isValid()) ? date : QDateTime();
         };
