@@ -36,11 +36,14 @@ static std::unique_ptr<XmpPacket> ownPacket(const ZOV_METADATA_BLOCK *blocks)
     return packet;
 }
 
-static std::unique_ptr<XmpPacket> textsOfFile(const QString &path, const ZOV_METADATA_BLOCK *blocks)
+// `isWhole` becomes false when some of them can't be read.
+static std::unique_ptr<XmpPacket> textsOfFile(
+    const QString &path, const ZOV_METADATA_BLOCK *blocks, bool *isWhole = nullptr)
 {
     auto packet = xmp::parse(blocks);
-    if (!isCameraRawFile(path)) // whose IPTC data only ExifTool finds
-        addIptcTexts(*packet, blocks);
+    if (!isCameraRawFile(path) // whose IPTC data only ExifTool finds
+        && !addIptcTexts(*packet, blocks) && isWhole)
+        *isWhole = false;
     return packet;
 }
 
@@ -453,11 +456,13 @@ void PhotoChange::noteTexts(XmpPacket &packet) const
 {
     const EditedMetadata stored = isStored ? readEmbeddedMetadata(path) : EditedMetadata();
     const EditedMetadata &file = isStored ? stored : own;
-    // What can't be read isn't silent.
-    const bool isKnown = file.formatIndex >= 0 && xmp::attempt([&] {
-        xmp::noteTexts(packet, *textsOfFile(path, file.blocks), PathParts(path).extension, flags & WriteSidecarOnly);
+    // What can't be read isn't silent, and would seem new once it can.
+    bool isWhole = file.formatIndex >= 0;
+    const bool isNoted = isWhole && xmp::attempt([&] {
+        const auto texts = textsOfFile(path, file.blocks, &isWhole);
+        xmp::noteTexts(packet, *texts, PathParts(path).extension, flags & WriteSidecarOnly);
     });
-    if (!isKnown)
+    if (!isNoted || !isWhole)
         xmp::forgetNote(packet);
 }
 

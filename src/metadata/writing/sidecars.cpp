@@ -48,9 +48,23 @@ static QString pathFor(const PathParts &picture, const QString &stem)
     return picture.folder + (isFree ? name : found);
 }
 
+// Files of the same name that exist.
+static QStringList namesakesOf(const PathParts &file)
+{
+    QStringList others;
+    for (const QString &name :
+        askListing([&](CompanionFinder &finder) { return finder.namesakes(file.folder, file.fileName()); })) {
+        if (name != file.fileName() && QFileInfo::exists(file.folder + name))
+            others.append(file.folder + name);
+    }
+    return others;
+}
+
 static bool ownsBaseName(const PathParts &file)
 {
-    return askListing([&](CompanionFinder &finder) { return finder.ownsBaseName(file.folder, file.fileName()); });
+    // The listing may still name one that has just gone.
+    return askListing([&](CompanionFinder &finder) { return finder.ownsBaseName(file.folder, file.fileName()); })
+        || namesakesOf(file).isEmpty();
 }
 
 // Files that come from other systems may spell the name in another case.
@@ -143,18 +157,6 @@ bool forgetSidecarOwner(platform::XmpPacket &packet)
 QByteArray packetWithoutOwner(const QByteArray &packet)
 {
     return changedPacket(packet, forgetSidecarOwner);
-}
-
-// Files of the same name that exist.
-static QStringList namesakesOf(const PathParts &file)
-{
-    QStringList others;
-    for (const QString &name :
-        askListing([&](CompanionFinder &finder) { return finder.namesakes(file.folder, file.fileName()); })) {
-        if (name != file.fileName() && QFileInfo::exists(file.folder + name))
-            others.append(file.folder + name);
-    }
-    return others;
 }
 
 bool isSharedSidecar(const QString &picture, const Sidecar &sidecar, const MetadataUpdateOptions &options)

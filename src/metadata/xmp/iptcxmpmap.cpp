@@ -269,21 +269,29 @@ bool moveIptcIntoXmpPacket(ZOV_METADATA_BLOCK **head)
     return moved && isIptcRecordEmpty(&record);
 }
 
-void addIptcTexts(XmpPacket &packet, const ZOV_METADATA_BLOCK *blocks)
+bool addIptcTexts(XmpPacket &packet, const ZOV_METADATA_BLOCK *blocks)
 {
     IptcRecord record;
     zovIptcRead(blocks, &record);
+    QSet<int> unknown;
     // What others mean depends on the country.
     const auto isPlain = [](const QByteArray &text) {
         return std::all_of(text.begin(), text.end(), [](char byte) { return uchar(byte) < 0x80; });
     };
     for (int dataset = 0; !record.utf8 && dataset < IptcDatasetCount; ++dataset) {
         QByteArrayList values = iptcValues(&record, dataset);
-        values.erase(std::stable_partition(values.begin(), values.end(), isPlain), values.end());
+        const auto others = std::stable_partition(values.begin(), values.end(), isPlain);
+        if (others != values.end())
+            unknown.insert(dataset);
+        values.erase(others, values.end());
         setIptcValues(&record, dataset, values);
     }
+    const bool isWhole = std::none_of(std::begin(mappings), std::end(mappings), [&](const Mapping &row) {
+        return unknown.contains(row.dataset) && !packet.property(row.schema, row.property);
+    });
     record.utf8 = 1;
     addToXmp(packet, valuesOf(&record));
+    return isWhole;
 }
 
 void XmpMetadata::toIptcRecord(ZOV_IPTC *record, bool hierarchicalKeywords, bool merge) const

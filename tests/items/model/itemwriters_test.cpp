@@ -106,6 +106,18 @@ private slots:
         QCOMPARE(read("a.jpg", "xmp.Rating"), "5");
     }
 
+    // As when a batch has made "a.png" of it and deletes the original.
+    void aNameIsFreeOnceTheOtherPictureHasGone()
+    {
+        constexpr int filesThatTakeTime = 3000;
+        for (int i = 0; i < filesThatTakeTime; ++i)
+            QVERIFY(testing::writeFile(folder + QString::number(i), ""));
+        make("a.jpg a.png");
+        QTRY_COMPARE(xmpSidecarPath(folder + "a.png", options()), folder + "a.png.xmp");
+        QVERIFY(QFile::remove(folder + "a.jpg"));
+        QCOMPARE(xmpSidecarPath(folder + "a.png", options()), folder + "a.xmp");
+    }
+
     void sidecars()
     {
         makePicture("photo.jpg", 32, 16);

@@ -1,5 +1,6 @@
 // A photo and its sidecar are written in turns, here and by other programs: what was set last is to be shown.
 #include "items/operations/filewriters.h"
+#include "metadata/exiftool/exiftool.h"
 #include "metadata/sidecarfile.h"
 #include "metadata/writing/photometadata.h"
 #include "metadata/writing/sidecars.h"
@@ -186,6 +187,22 @@ private slots:
         QCOMPARE(shown("dc.subject"), "Sea, Beach");
         setHere({ { "xmp.Rating", 4 } });
         QCOMPARE(shown("dc.subject"), "Sea, Beach");
+    }
+
+    // IPTC data in an old code page, which another program has written anew in UTF-8
+    void anOldTextIsNoNewsOnceItCanBeRead()
+    {
+        makePicture("a.jpg", 16, 16);
+        ExifTool *tool = ExifTool::instance();
+        tool->run(photo(), { "-charset", "iptc=latin", "-IPTC:Caption-Abstract=K\xC3\xB6ln", "-overwrite_original" });
+        QVERIFY(tool->succeeded());
+        setElsewhere(sidecar(), { { "dc.description", "New" }, { "xmp.Rating", "1" } });
+        setHere({ { "xmp.Rating", 3 } });
+        tool->run(photo(),
+            { "-charset", "iptc=latin", "-tagsFromFile", "@", "-IPTC:all", "-codedCharacterSet=utf8",
+                "-overwrite_original" });
+        QVERIFY(tool->succeeded());
+        QCOMPARE(shown("dc.description"), "New");
     }
 
     // The raw file and its JPEG may share the sidecar, and a renamed one may speak for another photo.

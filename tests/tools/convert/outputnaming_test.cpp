@@ -249,9 +249,8 @@ private slots:
         settings.overwrite = ConvertSettings::Replace;
         QCOMPARE(results(), QStringList({ "a_dng.jpg", "!a.jpg", "!b.jpg", "b_dng.jpg" }));
         settings.overwrite = ConvertSettings::Skip;
-        QCOMPARE(results(), QStringList({ "a_dng.jpg", "skipped", "skipped", "b_dng.jpg" }));
+        QCOMPARE(results(), QStringList({ "skipped", "skipped", "skipped", "skipped" }));
         QVERIFY(make({ "a_dng.jpg" }));
-        QCOMPARE(results(), QStringList({ "skipped", "skipped", "skipped", "b_dng.jpg" }));
         settings.overwrite = ConvertSettings::Replace;
         QCOMPARE(results(), QStringList({ "!a_dng.jpg", "!a.jpg", "!b.jpg", "b_dng.jpg" }));
 

@@ -259,8 +259,9 @@ void OutputNaming::keepEndingOfInput(const Source &source, const QString &input,
 void OutputNaming::tellFromNeighbour(const Source &source, const QString &input, Target &target)
 {
     const QString existing = fileAt(target.path());
-    const bool isOfSameShot
-        = inputs.contains(existing) && !target.name.compare(PathParts(input).baseName, Qt::CaseInsensitive);
+    // "Skip" passes over what an earlier run has made, also when that is chosen, too.
+    const bool isOfSameShot = replaces() && inputs.contains(existing)
+        && !target.name.compare(PathParts(input).baseName, Qt::CaseInsensitive);
     const bool isOther = !existing.isEmpty() && (existing != target.path() || isOfSameShot)
         && !platform::samePath(existing, input) && !isNameOfInput(input, target.path());
     const bool isSecond = replaces() && sharedNames.contains(nameWithoutEnding(input))
