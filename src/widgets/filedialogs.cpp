@@ -10,6 +10,7 @@
 #include <QHeaderView>
 #include <QScreen>
 #include <QSplitter>
+#include <QStandardPaths>
 #include <QTreeView>
 
 static QString readableFilesFilter()
@@ -95,4 +96,16 @@ void makeRoomInFileDialog(QFileDialog *dialog)
     const QSize wanted = (QSize(56, 34) * line).boundedTo(dialog->screen()->availableSize() * 0.9);
     dialog->resize(dialog->size().expandedTo(wanted));
     splitter->setSizes({ 10 * line, 44 * line });
+}
+
+void addUsualPlaces(QFileDialog *dialog)
+{
+    QList<QUrl> places = dialog->sidebarUrls();
+    for (auto location :
+        { QStandardPaths::DesktopLocation, QStandardPaths::PicturesLocation, QStandardPaths::DocumentsLocation }) {
+        const QString folder = QStandardPaths::writableLocation(location);
+        if (QFileInfo(folder).isDir() && !places.contains(QUrl::fromLocalFile(folder)))
+            places.append(QUrl::fromLocalFile(folder));
+    }
+    dialog->setSidebarUrls(places);
 }

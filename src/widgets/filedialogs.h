@@ -25,5 +25,7 @@ QString chooseSaveFile(QWidget *parent, const QString &title, const QString &sta
 QFileDialog *newSaveDialog(QWidget *parent, const QString &title, const QString &startPath, const QString &suffix);
 QString choosePath(const QPointer<QFileDialog> &dialog);
 
-// At the toolkit's own widths the sizes and dates are cut. Does nothing to a dialog that the desktop shows.
+// At the toolkit's own widths the sizes and dates are cut, and of the user's folders it offers only the home folder.
+// Both do nothing to a dialog that the desktop shows.
 void makeRoomInFileDialog(QFileDialog *dialog);
+void addUsualPlaces(QFileDialog *dialog);

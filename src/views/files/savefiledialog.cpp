@@ -13,23 +13,9 @@
 #include "widgets/forms.h"
 #include "widgets/notice.h"
 
-#include <QStandardPaths>
-
 static QString defaultExtension(int formatIndex)
 {
     return QString::fromLatin1(zovGetFormatDefaultExtension(formatIndex));
-}
-
-// By itself Qt's dialog knows only the home folder.
-static QList<QUrl> withUsualPlaces(QList<QUrl> places)
-{
-    for (auto location :
-        { QStandardPaths::DesktopLocation, QStandardPaths::PicturesLocation, QStandardPaths::DocumentsLocation }) {
-        const QString folder = QStandardPaths::writableLocation(location);
-        if (QFileInfo(folder).isDir() && !places.contains(QUrl::fromLocalFile(folder)))
-            places.append(QUrl::fromLocalFile(folder));
-    }
-    return places;
 }
 
 QString proposedPath(const QString &path, const QString &source)
@@ -57,7 +43,7 @@ SaveFileDialog::SaveFileDialog(QWidget *parent, const QString &suggestedPath, in
     setOption(DontUseNativeDialog);
     setAcceptMode(AcceptSave);
     setOption(DontConfirmOverwrite);
-    setSidebarUrls(withUsualPlaces(sidebarUrls()));
+    addUsualPlaces(this);
     fillFormats();
     selectFormat(formatIndex);
     moveToEndOfTabOrder({ findChild<QWidget *>("fileTypeCombo") });

@@ -459,6 +459,10 @@ private slots:
                 QCOMPARE(reports.counts.stayedOriginals, replaces || c.step != &failing ? 1 : 0);
                 QVERIFY2(!reports.texts.filter(QRegularExpression(c.report)).isEmpty(),
                     qPrintable(reports.texts.join('\n')));
+                // A result with a name of its own was to replace nothing.
+                settings.overwrite = ConvertSettings::Rename;
+                settings.delOrg = false;
+                QCOMPARE(run(1).counts.stayedOriginals, 0);
             }
         }
     }

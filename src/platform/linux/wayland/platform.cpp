@@ -7,12 +7,16 @@
 
 #include <QApplication>
 
+#include <private/qguiapplication_p.h>
 #include <qpa/qplatformintegrationplugin.h>
+#include <qpa/qplatformtheme.h>
 #include <qpa/qwindowsysteminterface.h>
 
 #include <QtWaylandClient/private/qwaylandclientbufferintegration_p.h>
 #include <QtWaylandClient/private/qwaylanddisplay_p.h>
 #include <QtWaylandClient/private/qwaylandintegration_p.h>
+
+#include <typeinfo>
 
 // Qt asks the compositor back before it believes that another window has the keyboard.
 //
@@ -70,6 +74,15 @@ public:
     }
 };
 
+// GNOME's own dialogs, which GTK shows, don't know which of our windows they belong to: a click on that one would hide
+// them, and the program seem dead.
+static void keepDialogsOverTheirWindow()
+{
+    const QPlatformTheme *theme = QGuiApplicationPrivate::platformTheme();
+    if (theme && QByteArray(typeid(*theme).name()).contains("Gtk"))
+        QCoreApplication::setAttribute(Qt::AA_DontUseNativeDialogs);
+}
+
 class Integration : public QtWaylandClient::QWaylandIntegration {
 public:
     void initialize() override
@@ -79,6 +92,7 @@ public:
         display()->supportsWindowDecoration();
         answerForFrames.reset();
         new ActiveWindowKeeper(display());
+        keepDialogsOverTheirWindow();
     }
 
     bool hasCapability(Capability capability) const override

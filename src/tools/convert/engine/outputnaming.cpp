@@ -284,9 +284,9 @@ void OutputNaming::decide(const Source &source, const QString &input, const Targ
         name.newCase = fileNameOfPath(wanted);
     const auto replaced = platform::WriteAs::thisFile(name.path);
     // On a slow share, each look at the file counts.
-    name.sparesInput = onInput && ((target.rest ? *target.rest : restOfInput(source, input)) & Loss::Guarded);
-    const bool claimed = isClaimed(name.path, source.inputIndex) || name.sparesInput;
-    name.sparesInput |= target.isBesideInput();
+    const bool hasMore = onInput && ((target.rest ? *target.rest : restOfInput(source, input)) & Loss::Guarded);
+    const bool claimed = isClaimed(name.path, source.inputIndex) || hasMore;
+    name.sparesInput = replaces() && (hasMore || target.isBesideInput());
     const bool freed = onInput && settings.delOrg && !claimed && overwrite != ConvertSettings::Skip;
     if (freed)
         name.as = replaced;

@@ -35,7 +35,7 @@ public:
         Kind kind = New;
         QString path;
         platform::WriteAs as = platform::WriteAs::newFile();
-        bool sparesInput = false; // which has the name that was asked for, and more than this result
+        bool sparesInput = false; // which it would have replaced, but which has more than this result
         // Where the input's copy goes if it is smaller than the result.
         QString copyPath;
         platform::WriteAs copyAs = platform::WriteAs::newFile();
