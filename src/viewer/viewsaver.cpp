@@ -32,11 +32,37 @@
 #include "widgets/longwork.h"
 #include "widgets/notice.h"
 
+#include <QElapsedTimer>
 #include <QScopedValueRollback>
 
 // An edit makes the view's information that of its own image, and these are the file's.
 static const uint lastingLosses = Loss::RawData | Loss::Document | Loss::Layers | Loss::Damaged | Loss::Pictures
     | Loss::Channels | Loss::Depth | Loss::ColorModel;
+
+namespace {
+
+// On some desktops, "Don't Save" comes to lie where "Yes" to quitting was. Whoever double-clicks that has answered one
+// question, not two.
+class SecondClickFilter : public QObject {
+public:
+    explicit SecondClickFilter(QAbstractButton *button)
+        : QObject(button)
+    {
+        sinceShown.start();
+        button->installEventFilter(this);
+    }
+
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        const bool isPress = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick;
+        return isPress && !sinceShown.hasExpired(QApplication::doubleClickInterval());
+    }
+
+private:
+    QElapsedTimer sinceShown;
+};
+
+} // namespace
 
 static bool isWritable(int format)
 {
@@ -128,6 +154,7 @@ ViewSaver::Answer ViewSaver::askSaveChanges()
     box->addButton(QMessageBox::Yes)->setText(tr("&Save"));
     QAbstractButton *discardButton = box->addButton(QMessageBox::No);
     discardButton->setText(tr("&Don't Save"));
+    new SecondClickFilter(discardButton);
     box->addButton(QMessageBox::Cancel);
     box->setDefaultButton(QMessageBox::Yes);
     box->setCheckBox(new QCheckBox(tr("Don't ask again")));

@@ -26,6 +26,7 @@
 #include "viewer/viewsaver.h"
 
 #include <QClipboard>
+#include <QScopeGuard>
 #include <QScopedValueRollback>
 
 using namespace testing;
@@ -35,6 +36,21 @@ class ViewSaverTest : public QObject {
 
 private slots:
     void initTestCase() { startImageLibrary(); }
+
+    void aClickThatBelongsToTheQuestionBeforeDiscardsNothing()
+    {
+        const auto restore = qScopeGuard(
+            [interval = QApplication::doubleClickInterval()] { QApplication::setDoubleClickInterval(interval); });
+        QApplication::setDoubleClickInterval(60000);
+        ViewerFixture f;
+        QVERIFY(f.openTurned("a.png"));
+        f.user.before = [](QDialog *dialog) {
+            QTest::mouseClick(static_cast<QMessageBox *>(dialog)->button(QMessageBox::No), Qt::LeftButton);
+        };
+        f.window->onFileNext();
+        QCOMPARE(f.user.seen, QStringList{ "Save changed file" });
+        QVERIFY(f.window->isModified());
+    }
 
     void everyWayOutAsksOnce()
     {

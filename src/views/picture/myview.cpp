@@ -263,9 +263,9 @@ void MyView::waitLoading()
 {
     if (!isLoading())
         return;
-    onRest();
     const QPointer<MyView> alive = this;
-    const bool read = loadThread->waitIdle();
+    onRest(); // may wait for an archive's film
+    const bool read = alive && loadThread->waitIdle();
     if (!alive)
         return;
     if (read)
