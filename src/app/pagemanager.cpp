@@ -144,7 +144,7 @@ BaseViewWindow *PageManager::viewerToReuse() const
     return viewers.isEmpty() || viewers.size() < ViewSettings::instance()->maxViewTab ? nullptr : viewers.last();
 }
 
-bool PageManager::selectViewerOf(const QString &path)
+BaseViewWindow *PageManager::selectViewerOf(const QString &path)
 {
     BaseViewWindow *viewer = ViewSettings::instance()->multipleView ? nullptr : tabs->findViewerOf(path);
     if (viewer)
@@ -171,8 +171,12 @@ void PageManager::openInViewer(
     if (!leaveBrowserFullScreen())
         return;
     forgetStartFile();
-    if (selectViewerOf(file))
+    const bool isListed = browserPage && browserPage->thumbView()->model()->findRow(file) >= 0;
+    const QString openedFrom = isListed ? browserPage->currentFilename() : QString();
+    if (BaseViewWindow *viewer = selectViewerOf(file)) {
+        viewer->openedFrom = openedFrom;
         return;
+    }
 
     QPointer<BaseViewWindow> viewer = newTab ? nullptr : viewerToReuse();
     const bool reused = viewer;
@@ -182,8 +186,7 @@ void PageManager::openInViewer(
     } else {
         viewer = addViewer();
     }
-    const bool isListed = browserPage && browserPage->thumbView()->model()->findRow(file) >= 0;
-    viewer->openedFrom = isListed ? browserPage->currentFilename() : QString();
+    viewer->openedFrom = openedFrom;
     auto *source = const_cast<ItemModel *>(model);
     const bool opened
         = image.isNull() ? viewer->open(file, source) : viewer->openLoaded(file, image, imageInfo, source);

@@ -74,7 +74,7 @@ private:
     void showBrowser(int layout);
     BaseViewWindow *addViewer();
     BaseViewWindow *viewerToReuse() const;
-    bool selectViewerOf(const QString &path);
+    BaseViewWindow *selectViewerOf(const QString &path);
     void closeOtherEmptyViewers(const BaseViewWindow *keep);
     bool browserFollows(const AbstractWindow *page) const;
     void closeSoon(AbstractWindow *page);

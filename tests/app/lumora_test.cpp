@@ -164,8 +164,10 @@ private slots:
             const char *name, *selected, *filter;
             bool isElsewhere; // the browser, meanwhile
             const char *selectedLater;
+            bool isOpenBefore = false; // and the browser has come to a list of results since
         } cases[] = {
             { "paged on", "a.png", "", false, "c.png" },
+            { "in a tab of yesterday", "a.png", "", false, "c.png", true },
             { "one of several", "b.png c.png", "", false, "b.png c.png" },
             { "none of several", "a.png b.png", "", false, "c.png" },
             { "hidden by a filter", "a.png", "a.png", false, "" },
@@ -176,6 +178,10 @@ private slots:
         MyThumbView *browser = pages->browser()->thumbView();
         for (const auto &c : cases) {
             browser->setPathname(folder.path());
+            if (c.isOpenBefore) {
+                pages->open(file("a.png"), true);
+                browser->showFileList({ file("a.png"), file("b.png"), file("c.png") });
+            }
             QStringList selected;
             for (const QString &name : QString(c.selected).split(' '))
                 selected.append(file(name));
