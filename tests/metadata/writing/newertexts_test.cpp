@@ -202,7 +202,9 @@ private slots:
             { "-charset", "iptc=latin", "-tagsFromFile", "@", "-IPTC:all", "-codedCharacterSet=utf8",
                 "-overwrite_original" });
         QVERIFY(tool->succeeded());
+        setElsewhere(photo(), { { "xmp.Rating", "5" } });
         QCOMPARE(shown("dc.description"), "New");
+        QCOMPARE(shown("xmp.Rating"), "5");
     }
 
     // Another program has written the IPTC data in an old code page, and left out the XMP data.
