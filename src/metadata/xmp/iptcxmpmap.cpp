@@ -269,7 +269,7 @@ bool moveIptcIntoXmpPacket(ZOV_METADATA_BLOCK **head)
     return moved && isIptcRecordEmpty(&record);
 }
 
-bool addIptcTexts(XmpPacket &packet, const ZOV_METADATA_BLOCK *blocks)
+std::vector<xmp::Property> addIptcTexts(XmpPacket &packet, const ZOV_METADATA_BLOCK *blocks)
 {
     IptcRecord record;
     zovIptcRead(blocks, &record);
@@ -286,12 +286,14 @@ bool addIptcTexts(XmpPacket &packet, const ZOV_METADATA_BLOCK *blocks)
         values.erase(others, values.end());
         setIptcValues(&record, dataset, values);
     }
-    const bool isWhole = std::none_of(std::begin(mappings), std::end(mappings), [&](const Mapping &row) {
-        return unknown.contains(row.dataset) && !packet.property(row.schema, row.property);
-    });
+    std::vector<xmp::Property> lacking;
+    for (const Mapping &row : mappings) {
+        if (unknown.contains(row.dataset) && !packet.property(row.schema, row.property))
+            lacking.push_back({ row.schema, row.property });
+    }
     record.utf8 = 1;
     addToXmp(packet, valuesOf(&record));
-    return isWhole;
+    return lacking;
 }
 
 void XmpMetadata::toIptcRecord(ZOV_IPTC *record, bool hierarchicalKeywords, bool merge) const

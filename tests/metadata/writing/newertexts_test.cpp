@@ -202,7 +202,9 @@ private slots:
             { "-charset", "iptc=latin", "-tagsFromFile", "@", "-IPTC:all", "-codedCharacterSet=utf8",
                 "-overwrite_original" });
         QVERIFY(tool->succeeded());
+        setElsewhere(photo(), { { "xmp.Rating", "5" } });
         QCOMPARE(shown("dc.description"), "New");
+        QCOMPARE(shown("xmp.Rating"), "5");
     }
 
     // The raw file and its JPEG may share the sidecar, and a renamed one may speak for another photo.
