@@ -172,7 +172,7 @@ private slots:
             { "one of several", "b.png c.png", "", false, "b.png c.png" },
             { "none of several", "a.png b.png", "", false, "c.png" },
             { "hidden by a filter", "a.png", "a.png", false, "" },
-            { "saved in another folder", "b.png", "", false, "b.png", false, true },
+            { "saved in another folder", "a.png", "", false, "c.png", false, true },
             { "in another folder", "a.png", "", true, "other.png" },
         };
         pages->browse(file("a.png"));
@@ -194,7 +194,7 @@ private slots:
             while (viewer->currentFilename() != file("c.png"))
                 QVERIFY(viewer->files()->goTo(ItemSelectionModel::NextFile));
             if (c.isSavedElsewhere)
-                QVERIFY(viewer->open(elsewhere.filePath("other.png"), nullptr));
+                viewer->files()->adoptFile(elsewhere.filePath("other.png"));
             if (c.isElsewhere)
                 browser->setFilename(elsewhere.filePath("other.png"));
             if (*c.filter)

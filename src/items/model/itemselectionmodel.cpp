@@ -176,10 +176,6 @@ void ItemSelectionModel::selectFirstFile()
 void ItemSelectionModel::returnTo(const QString &file)
 {
     const QModelIndex index = itemModel()->indexOfFilePath(file);
-    const ItemModel::Items &items = itemModel()->allItems();
-    const auto isFile = [&](const ItemData *item) { return item->filePath() == file; };
-    if (!index.isValid() && std::none_of(items.begin(), items.end(), isFile))
-        return;
     if (!isSelected(index)) {
         setCurrentRow(index.row());
     } else if (index.row() != currentRow()) {

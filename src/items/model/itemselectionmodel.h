@@ -28,9 +28,8 @@ public:
     bool setCurrentFilename(const QString &filename);
     void selectFiles(const QStringList &paths);
     void selectFirstFile();
-    // The user has seen this file last, in another window. Several that are selected with it stay so; when a filter
-    // hides it, none does, or the next command would work on a file that he has left behind. One that isn't in the list
-    // changes nothing: he may have saved a copy elsewhere, and goes on from where he was.
+    // The user has seen this file last, in another window. Several that are selected with it stay so; when it isn't
+    // listed, none does, or the next command would work on a file that he has left behind.
     void returnTo(const QString &file);
 
     // The selected indexes of column 0, in row order.
