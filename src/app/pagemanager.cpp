@@ -15,6 +15,7 @@
 #include "platform/volumes.h"
 #include "tools/convert/window/dlgconvert.h"
 #include "viewer/baseviewwindow.h"
+#include "viewer/viewfilelist.h"
 #include "views/filelist/mythumbview.h"
 #include "views/folders/recentfilesmenu.h"
 #include "widgets/commands/mainmenu.h"
@@ -359,14 +360,18 @@ void PageManager::closeSoon(AbstractWindow *page)
 
 // Only while it still is where the user came from, or in the file's folder: elsewhere, he has selected other files
 // since.
-bool PageManager::browserFollows(const AbstractWindow *page) const
+QString PageManager::fileToReturnTo(const AbstractWindow *page) const
 {
     const auto *viewer = qobject_cast<const BaseViewWindow *>(page);
     const QString place = browserPage ? browserPage->currentFilename() : QString();
     if (!AppSettings::instance()->sync || !viewer || page != tabs->currentWidget() || place.isEmpty())
-        return false;
-    const QString file = viewer->currentFilename();
-    return QDir::isAbsolutePath(file) && (place == viewer->openedFrom || place == folderOfPath(file));
+        return QString();
+    const QString file = viewer->currentFilename(), original = viewer->files()->savedFrom();
+    if (!QDir::isAbsolutePath(file) || (place != viewer->openedFrom && place != folderOfPath(file)))
+        return QString();
+    // The copy that he has saved elsewhere isn't there.
+    const bool isThere = place == folderOfPath(file) || browserPage->thumbView()->model()->findRow(file) >= 0;
+    return isThere || original.isEmpty() ? file : original;
 }
 
 void PageManager::closePage(AbstractWindow *page)
@@ -378,8 +383,7 @@ void PageManager::closePage(AbstractWindow *page)
     if (tabs->indexOf(page) < 0 || (viewer && tabs->count() == 1 && viewer->isEmpty() && !settings->lastTab))
         return;
 
-    const bool returns = browserFollows(page);
-    const QString lastShown = page->currentFilename();
+    const QString returnTo = fileToReturnTo(page);
     const bool isBrowser = page == browserPage;
     if (isBrowser && !leaveBrowserFullScreen())
         return;
@@ -395,9 +399,9 @@ void PageManager::closePage(AbstractWindow *page)
     if (isBrowser)
         browserPage = nullptr;
     forgetStartFile();
-    if (returns) {
+    if (!returnTo.isEmpty()) {
         showBrowser(-1);
-        browserPage->thumbView()->returnTo(lastShown);
+        browserPage->thumbView()->returnTo(returnTo);
     }
     if (QWidget *current = tabs->currentWidget())
         (current->focusWidget() ? current->focusWidget() : current)->setFocus();

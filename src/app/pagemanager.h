@@ -76,7 +76,7 @@ private:
     BaseViewWindow *viewerToReuse() const;
     BaseViewWindow *selectViewerOf(const QString &path);
     void closeOtherEmptyViewers(const BaseViewWindow *keep);
-    bool browserFollows(const AbstractWindow *page) const;
+    QString fileToReturnTo(const AbstractWindow *page) const;
     void closeSoon(AbstractWindow *page);
     void closeOtherTabs(int keep);
     void duplicateTab(int index);

@@ -7,8 +7,10 @@
 #include <QString>
 
 #include <functional>
+#include <memory>
 
 class MetadataEdits;
+class PictureTexts;
 struct ZOV_METADATA_BLOCK;
 
 // All are false when the sidecar had to change and could not be written. `forgetOldPixels`: see there.
@@ -22,3 +24,7 @@ bool letSidecarFollow(const QString &path, ZOV_METADATA_BLOCK *shown, ForgetOldP
 // that it has replaced speaks for it, too.
 bool letSidecarFollowCopy(const QString &path, ForgetOldPixels forgetOldPixels = nullptr);
 bool changePlacesInSidecar(const QString &path, const std::function<void(ZOV_METADATA_BLOCK **blocks)> &change);
+
+// For a picture that is saved in its own file, with the orientation in which it is `shown` in all of its texts: another
+// one that only the sidecar tells would turn the new file.
+std::unique_ptr<PictureTexts> textsOfShown(const QString &path, const ZOV_METADATA_BLOCK *shown);

@@ -35,7 +35,7 @@ void MySaveProcess::run()
         forgetOldPixels(&metadata.blocks);
     std::unique_ptr<PictureTexts> texts;
     if (isInPlace && !edits.isCleaned()) { // which its sidecar isn't
-        texts = std::make_unique<PictureTexts>(target, metadata.blocks);
+        texts = textsOfShown(target, metadata.blocks);
         metadata = texts->ofFile();
         if (forgetOldPixels)
             forgetOldPixels(&metadata.blocks);

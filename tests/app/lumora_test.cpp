@@ -165,12 +165,14 @@ private slots:
             bool isElsewhere; // the browser, meanwhile
             const char *selectedLater;
             bool isOpenBefore = false; // and the browser has come to a list of results since
+            bool isSavedElsewhere = false;
         } cases[] = {
             { "paged on", "a.png", "", false, "c.png" },
             { "in a tab of yesterday", "a.png", "", false, "c.png", true },
             { "one of several", "b.png c.png", "", false, "b.png c.png" },
             { "none of several", "a.png b.png", "", false, "c.png" },
             { "hidden by a filter", "a.png", "a.png", false, "" },
+            { "saved in another folder", "a.png", "", false, "c.png", false, true },
             { "in another folder", "a.png", "", true, "other.png" },
         };
         pages->browse(file("a.png"));
@@ -191,6 +193,8 @@ private slots:
             viewer->files()->completeList();
             while (viewer->currentFilename() != file("c.png"))
                 QVERIFY(viewer->files()->goTo(ItemSelectionModel::NextFile));
+            if (c.isSavedElsewhere)
+                viewer->files()->adoptFile(elsewhere.filePath("other.png"));
             if (c.isElsewhere)
                 browser->setFilename(elsewhere.filePath("other.png"));
             if (*c.filter)

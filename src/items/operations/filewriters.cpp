@@ -318,9 +318,10 @@ static bool moveFilm(const QString &path, const QDateTime &film, const QDateTime
     };
     if (!shift(film))
         return false;
-    // Phones store the time in Greenwich, so the way from summer into winter leaves an hour.
+    // Phones store the time in Greenwich, so the way from summer into winter leaves an hour. A date before 1970 isn't
+    // read again, and ExifTool would take it for one 66 years later.
     const QDateTime moved = dateOfFilm(path);
-    return moved == film || shift(moved);
+    return !moved.isValid() || moved == film || shift(moved);
 }
 
 Written writeDates(const QString &path, const NewFileDates &dates, bool forceExifTool, bool extraFlags)

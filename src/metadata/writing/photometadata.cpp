@@ -36,14 +36,16 @@ static std::unique_ptr<XmpPacket> ownPacket(const ZOV_METADATA_BLOCK *blocks)
     return packet;
 }
 
-// `isWhole` becomes false when some of them can't be read.
+// `unread`: which of them it has in an unknown code page.
 static std::unique_ptr<XmpPacket> textsOfFile(
-    const QString &path, const ZOV_METADATA_BLOCK *blocks, bool *isWhole = nullptr)
+    const QString &path, const ZOV_METADATA_BLOCK *blocks, std::vector<xmp::Property> *unread = nullptr)
 {
     auto packet = xmp::parse(blocks);
-    if (!isCameraRawFile(path) // whose IPTC data only ExifTool finds
-        && !addIptcTexts(*packet, blocks) && isWhole)
-        *isWhole = false;
+    if (!isCameraRawFile(path)) { // whose IPTC data only ExifTool finds
+        auto lacking = addIptcTexts(*packet, blocks);
+        if (unread)
+            *unread = std::move(lacking);
+    }
     return packet;
 }
 
@@ -457,12 +459,12 @@ void PhotoChange::noteTexts(XmpPacket &packet) const
     const EditedMetadata stored = isStored ? readEmbeddedMetadata(path) : EditedMetadata();
     const EditedMetadata &file = isStored ? stored : own;
     // What can't be read isn't silent, and would seem new once it can.
-    bool isWhole = file.formatIndex >= 0;
-    const bool isNoted = isWhole && xmp::attempt([&] {
-        const auto texts = textsOfFile(path, file.blocks, &isWhole);
-        xmp::noteTexts(packet, *texts, PathParts(path).extension, flags & WriteSidecarOnly);
+    const bool isKnown = file.formatIndex >= 0 && xmp::attempt([&] {
+        std::vector<xmp::Property> unread;
+        const auto texts = textsOfFile(path, file.blocks, &unread);
+        xmp::noteTexts(packet, *texts, unread, PathParts(path).extension, flags & WriteSidecarOnly);
     });
-    if (!isNoted || !isWhole)
+    if (!isKnown)
         xmp::forgetNote(packet);
 }
 

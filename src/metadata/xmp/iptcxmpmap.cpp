@@ -269,29 +269,30 @@ bool moveIptcIntoXmpPacket(ZOV_METADATA_BLOCK **head)
     return moved && isIptcRecordEmpty(&record);
 }
 
-bool addIptcTexts(XmpPacket &packet, const ZOV_METADATA_BLOCK *blocks)
+std::vector<xmp::Property> addIptcTexts(XmpPacket &packet, const ZOV_METADATA_BLOCK *blocks)
 {
     IptcRecord record;
     zovIptcRead(blocks, &record);
     QSet<int> unknown;
-    // What others mean depends on the country.
+    // What others mean depends on the country. Half a list would look as if the rest had been taken away.
     const auto isPlain = [](const QByteArray &text) {
         return std::all_of(text.begin(), text.end(), [](char byte) { return uchar(byte) < 0x80; });
     };
     for (int dataset = 0; !record.utf8 && dataset < IptcDatasetCount; ++dataset) {
-        QByteArrayList values = iptcValues(&record, dataset);
-        const auto others = std::stable_partition(values.begin(), values.end(), isPlain);
-        if (others != values.end())
-            unknown.insert(dataset);
-        values.erase(others, values.end());
-        setIptcValues(&record, dataset, values);
+        const QByteArrayList values = iptcValues(&record, dataset);
+        if (std::all_of(values.begin(), values.end(), isPlain))
+            continue;
+        unknown.insert(dataset);
+        setIptcValues(&record, dataset, {});
     }
-    const bool isWhole = std::none_of(std::begin(mappings), std::end(mappings), [&](const Mapping &row) {
-        return unknown.contains(row.dataset) && !packet.property(row.schema, row.property);
-    });
+    std::vector<xmp::Property> lacking;
+    for (const Mapping &row : mappings) {
+        if (unknown.contains(row.dataset) && !packet.property(row.schema, row.property))
+            lacking.push_back({ row.schema, row.property });
+    }
     record.utf8 = 1;
     addToXmp(packet, valuesOf(&record));
-    return isWhole;
+    return lacking;
 }
 
 void XmpMetadata::toIptcRecord(ZOV_IPTC *record, bool hierarchicalKeywords, bool merge) const

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "metadata/iptc/iptcrecord.h"
+#include "metadata/xmp/xmpchange.h"
 
 #include <QStringList>
 
@@ -18,8 +19,8 @@ bool iptcKeywordsToXmpPacket(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record);
 // For a file that has no room for an IPTC block: what stands in there alone goes into the packet. False when XMP has no
 // place for some of it.
 bool moveIptcIntoXmpPacket(ZOV_METADATA_BLOCK **head);
-// The same for a copy of the packet. False when it lacks texts, since their code page is unknown.
-bool addIptcTexts(platform::XmpPacket &packet, const ZOV_METADATA_BLOCK *blocks);
+// The same for a copy of the packet. Answers what it still lacks, since the text's code page is unknown.
+std::vector<xmp::Property> addIptcTexts(platform::XmpPacket &packet, const ZOV_METADATA_BLOCK *blocks);
 
 // Overwrites the record without freeing it.
 void xmpToIptcRecord(const ZOV_METADATA_BLOCK *blocks, ZOV_IPTC *record, bool hierarchicalKeywords);

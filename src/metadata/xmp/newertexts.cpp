@@ -137,8 +137,13 @@ static Note readNote(const XmpPacket &sidecar, const QString &extension)
     return note;
 }
 
-void xmp::noteTexts(XmpPacket &sidecar, const XmpPacket &photo, const QString &extension, bool onlyChanged)
+void xmp::noteTexts(XmpPacket &sidecar, const XmpPacket &photo, const std::vector<Property> &unread,
+    const QString &extension, bool onlyChanged)
 {
+    const auto isUnread = [&](const Property &property) {
+        const Property named{ property.schema, property.path.mid(property.path.indexOf(':') + 1) };
+        return std::count(unread.begin(), unread.end(), named) > 0;
+    };
     const Note former = onlyChanged ? readNote(sidecar, extension) : Note();
     QByteArrayList entries{ extension.toLower().toUtf8() };
     const auto add = [&](const QByteArray &name, const Checksums &now) {
@@ -149,10 +154,11 @@ void xmp::noteTexts(XmpPacket &sidecar, const XmpPacket &photo, const QString &e
     for (const Topic &topic : topicsOf(sidecar)) {
         const bool isTold = std::any_of(topic.properties.begin(), topic.properties.end(),
             [&](const Property &property) { return sidecar.property(property.schema, property.path).has_value(); });
-        if (isTold)
+        if (isTold && std::none_of(topic.properties.begin(), topic.properties.end(), isUnread))
             add(topic.name, { told(photo, topic), told(sidecar, topic) });
     }
-    add(keywordTopic, { told(keywordsOf(photo)), told(keywordsOf(sidecar)) });
+    if (!isUnread({ dublinCore, "subject" }))
+        add(keywordTopic, { told(keywordsOf(photo)), told(keywordsOf(sidecar)) });
     sidecar.setProperty(ownSchema, noteName, entries.join(' '));
 }
 

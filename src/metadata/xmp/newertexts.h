@@ -5,6 +5,7 @@
 // platform::XmpError. Any thread.
 #pragma once
 
+#include "metadata/xmp/xmpchange.h"
 #include "platform/xmptoolkit.h"
 
 namespace xmp {
@@ -12,9 +13,10 @@ namespace xmp {
 inline constexpr char noteName[] = "lastWritten";
 
 // Stars, label, keywords, the names of faces and each text, but nothing that repeats EXIF data. With `onlyChanged` the
-// sidecar hasn't been asked what is newer, so only what it says anew is noted anew.
-void noteTexts(
-    platform::XmpPacket &sidecar, const platform::XmpPacket &photo, const QString &extension, bool onlyChanged);
+// sidecar hasn't been asked what is newer, so only what it says anew is noted anew. Nothing is noted of what the photo
+// has `unread`.
+void noteTexts(platform::XmpPacket &sidecar, const platform::XmpPacket &photo, const std::vector<Property> &unread,
+    const QString &extension, bool onlyChanged);
 bool hasNote(const platform::XmpPacket &sidecar);
 void forgetNote(platform::XmpPacket &sidecar);
 

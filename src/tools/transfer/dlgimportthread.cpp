@@ -280,6 +280,14 @@ static bool isPhotoItself(const QString &path, const QString &present)
     return length > 0 && endOf(path, length) == endOf(present, length);
 }
 
+// Where the JPEG beside it was edited since. The dates alone don't tell the photos of a burst apart.
+static bool isRawFileItself(const QString &path, const QString &present)
+{
+    const CameraMoment moment = CameraMoment::of(path), before = CameraMoment::of(present);
+    return moment.taken == before.taken && !moment.isKnownToDiffer(before)
+        && (sameContent(path, present, false) || haveSamePicture(path, present));
+}
+
 // None may take another's place, nor its sidecar, which may come only later. What has been imported before meets
 // itself, and the user is asked.
 bool DlgImportThread::mayTake(const Shot &shot, const QString &folder, const Place &place)
@@ -299,8 +307,12 @@ bool DlgImportThread::mayTake(const Shot &shot, const QString &folder, const Pla
         shot.names.begin(), shot.names.end(), [&](const QString &name) { return isJpeg(name) && meets(name); });
     if (met == shot.names.end())
         met = std::find_if(shot.names.begin(), shot.names.end(), meets);
+    const auto isSameRaw = [&](const QString &name) {
+        return isCameraRawFile(name) && meets(name) && isRawFileItself(folder + name, targetOf(name));
+    };
     return met != shot.names.end()
-        && (platform::samePath(folder + *met, targetOf(*met)) || isPhotoItself(folder + *met, targetOf(*met)));
+        && (platform::samePath(folder + *met, targetOf(*met)) || isPhotoItself(folder + *met, targetOf(*met))
+            || (isJpeg(*met) && std::any_of(shot.names.begin(), shot.names.end(), isSameRaw)));
 }
 
 // Names go by faster than a window can show them.

@@ -202,7 +202,27 @@ private slots:
             { "-charset", "iptc=latin", "-tagsFromFile", "@", "-IPTC:all", "-codedCharacterSet=utf8",
                 "-overwrite_original" });
         QVERIFY(tool->succeeded());
+        setElsewhere(photo(), { { "xmp.Rating", "5" } });
         QCOMPARE(shown("dc.description"), "New");
+        QCOMPARE(shown("xmp.Rating"), "5");
+    }
+
+    // Another program has written the IPTC data in an old code page, and left out the XMP data.
+    void aTextThatCannotBeReadHasNotGone()
+    {
+        makePicture("a.jpg", 16, 16);
+        ExifTool *tool = ExifTool::instance();
+        tool->run(photo(),
+            { "-charset", "iptc=utf8", "-IPTC:Keywords=K\xC3\xB6ln", "-IPTC:Keywords=Sea", "-codedCharacterSet=utf8",
+                "-overwrite_original" });
+        QVERIFY(tool->succeeded());
+        setElsewhere(sidecar(), { { "dc.subject", QStringList{ "K\u00F6ln", "Sea" } } });
+        setHere({ { "xmp.Rating", 3 } });
+        tool->run(photo(),
+            { "-charset", "iptc=latin", "-XMP:all=", "-tagsFromFile", "@", "-IPTC:all",
+                "-codedCharacterSet=", "-overwrite_original" });
+        QVERIFY(tool->succeeded());
+        QCOMPARE(shown("dc.subject"), "K\u00F6ln, Sea");
     }
 
     // The raw file and its JPEG may share the sidecar, and a renamed one may speak for another photo.

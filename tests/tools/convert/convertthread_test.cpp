@@ -3,6 +3,7 @@
 #include "disk/sidefiles/descriptionfile.h"
 #include "image/zovfrontend.h"
 #include "items/thumbnails/thumbnailmaker.h"
+#include "metadata/exiftool/exiftool.h"
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmpmetadata.h"
@@ -572,6 +573,25 @@ private slots:
             QCOMPARE(turned.value("tiff.Orientation"), "1");
             QCOMPARE(turned.regions().value(0).rect, QRectF(0.25, 0, 0.5, 0.5));
         }
+    }
+
+    // A new TIFF file has no tag for what is upright, so the sidecar would turn it.
+    void noSidecarTurnsWhatWasUpright()
+    {
+        const QString tiff = at("in/a/1.tif");
+        settings.folder.clear();
+        settings.keepMeta = true;
+        settings.format = zovGetFormatIndexByName("tiff");
+        QVERIFY(makeInputs());
+        settings.inputs = QStringList(at("in/a/1.png"));
+        run(1);
+        ExifTool::instance()->writeTags(tiff, { "-EXIF:Orientation#=1" }, false, false);
+        QVERIFY(writeFile(at("in/a/1.xmp"),
+            "<rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'><rdf:Description "
+            "xmlns:tiff='http://ns.adobe.com/tiff/1.0/' tiff:Orientation='6'/></rdf:RDF>"));
+        settings.inputs = QStringList(tiff);
+        run(1);
+        QCOMPARE(XmpMetadata(tiff + ".xmp").value("tiff.Orientation"), "1");
     }
 
     // "a.xmp" may be that of the result, or of another picture.

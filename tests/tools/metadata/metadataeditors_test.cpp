@@ -35,6 +35,7 @@
 #include <QRadioButton>
 #include <QScopeGuard>
 #include <QScopedValueRollback>
+#include <QtEndian>
 
 using Button = QDialogButtonBox::StandardButton;
 
@@ -720,6 +721,24 @@ private slots:
             dialog->findChild<QPushButton *>("pbWrite")->click();
         }));
         QCOMPARE(ExifTool::instance()->tagValue(folder + "1.mov", "CreateDate"), "2024:12:03 10:00:00");
+    }
+
+    // A film from a camera that knew no files yet
+    void aFilmMovesBeforeTheFirstOnes()
+    {
+        makePhotos(0);
+        QVERIFY(testing::ffmpeg({ "-f", "lavfi", "-i", "color=red:s=32x16:d=0.2", "-c:v", "mjpeg", "-metadata",
+            "creation_time=2024-05-01T12:00:00Z", folder + "1.mov" }));
+        QVERIFY(run<DlgTimestamp>({ 0 }, [](DlgTimestamp *dialog) {
+            dialog->findChild<QRadioButton *>("rbSpecific")->setChecked(true);
+            dialog->findChild<QDateEdit *>("deSpecific")->setDate({ 1966, 7, 30 });
+            dialog->findChild<QTimeEdit *>("teSpecific")->setTime({ 15, 0 });
+            dialog->findChild<QCheckBox *>("cbExifTaken")->setChecked(true);
+            dialog->findChild<QPushButton *>("pbWrite")->click();
+        }));
+        const QDateTime first(QDate(1904, 1, 1), { 0, 0 }, Qt::UTC), typed(QDate(1966, 7, 30), { 15, 0 }, Qt::UTC);
+        const quint32 stored = qToBigEndian(quint32(first.secsTo(typed)));
+        QVERIFY(testing::readFile(folder + "1.mov").contains({ reinterpret_cast<const char *>(&stored), 4 }));
     }
 
     void aSecondTryShiftsNoDateTwice()

@@ -293,6 +293,18 @@ private slots:
         }
     }
 
+    void knowsARawPhotoWhoseJpegWasEdited()
+    {
+        makePhotos({ "a.jpg" });
+        QVERIFY(QFile::copy(testing::dataPath("libzov/formats/mosaic.dng"), card() + "a.dng"));
+        QCOMPARE(import(rules(), false), QStringList{ "finished" });
+        QVERIFY(QFile::remove(library() + "a.jpg"));
+        makePicture("library/a.jpg", 20, 20);
+        QCOMPARE(plan(rules()), QStringList({ "a.dng>a.dng", "a.jpg>a.jpg" }));
+        QVERIFY(QFile::remove(library() + "a.dng") && testing::writeFile(library() + "a.dng", "of another photo"));
+        QCOMPARE(plan(rules()), QStringList({ "a.dng>a-1.dng", "a.jpg>a-1.jpg" }));
+    }
+
     void noPhotoGetsThePlaceOfAnother()
     {
         makePhotos({ "1/A.jpg", "1/a.jpg", "1/b.jpg", "2/A.jpg", "2/c.png" });
