@@ -4,6 +4,7 @@
 #include "tests/support/programhome.h"
 #include "tests/support/testing.h"
 #include "widgets/dlgmessage.h"
+#include "widgets/theme/flatstyle.h"
 
 #include <QClipboard>
 #include <QMimeData>
@@ -321,6 +322,22 @@ private slots:
         QVERIFY(activeWindowIs("^b.png") && viewerShows(green));
         press("ctrl+Tab");
         QVERIFY(activeWindowIs("photos/ - Vistoria$") && hasThumbnails({ red, green, violet }));
+    }
+
+    void keysStayWithTheFilesWhenAPanelIsDetached()
+    {
+        QProcess *program = home->start({ "." });
+        QVERIFY(select(red));
+        const QImage detach
+            = FlatStyle().standardIcon(QStyle::SP_TitleBarNormalButton, nullptr, nullptr).pixmap(16).toImage();
+        const QPoint place = placeOf(detach);
+        QVERIFY(!place.isNull());
+        click(place);
+        // A Wayland desktop gives each new window the keyboard.
+        QVERIFY(eventually([&] { return activeTitle() == "Folders" || placeOf(detach) != place; }));
+        press("Right");
+        QVERIFY(eventually([] { return patchesOf(green).size() == 2; }));
+        QVERIFY(quits(program));
     }
 };
 

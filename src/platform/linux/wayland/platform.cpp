@@ -35,15 +35,41 @@ public:
 
     bool eventFilter(QObject *target, QEvent *event) override
     {
-        if (event->type() == QEvent::KeyPress && target->isWindowType() && target != QGuiApplication::focusWindow())
-            QWindowSystemInterface::handleWindowActivated<QWindowSystemInterface::SynchronousDelivery>(
-                static_cast<QWindow *>(target));
-        if (event->type() == QEvent::Hide && target->isWindowType())
+        if (!target->isWindowType())
+            return false;
+        auto *window = static_cast<QWindow *>(target);
+        const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease;
+        const bool isPress = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::TouchBegin;
+        if (isPress && window->type() == Qt::Tool) {
+            window->setProperty(isUsed, true);
+            activate(window);
+        }
+        if (event->type() == QEvent::Hide) {
+            window->setProperty(isUsed, false);
             QMetaObject::invokeMethod(this, &ActiveWindowKeeper::findAgain, Qt::QueuedConnection);
+        }
+        // Each new window gets the keyboard. But a detached panel comes back with its page, and as long as the user
+        // doesn't click into it, he goes on in the page.
+        QWindow *page = window->type() == Qt::Tool ? window->transientParent() : nullptr;
+        if (isKey && page && !window->property(isUsed).toBool()) {
+            activate(page);
+            QCoreApplication::sendEvent(page, event);
+            return true;
+        }
+        if (event->type() == QEvent::KeyPress)
+            activate(window);
         return false;
     }
 
 private:
+    static constexpr char isUsed[] = "isUsed";
+
+    static void activate(QWindow *window)
+    {
+        if (window != QGuiApplication::focusWindow())
+            QWindowSystemInterface::handleWindowActivated<QWindowSystemInterface::SynchronousDelivery>(window);
+    }
+
     void findAgain() const
     {
         const QWindowList windows = QGuiApplication::focusWindow() ? QWindowList() : QGuiApplication::allWindows();
