@@ -287,6 +287,8 @@ void BrowserDocks::toggleCategorySearchFocus()
     docks[Categories]->show();
     docks[Categories]->raise();
     search->selectAll();
+    if (docks[Categories]->isFloating())
+        search->activateWindow();
     search->setFocus();
 }
 

@@ -41,17 +41,17 @@ public:
         const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease;
         const bool isPress = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::TouchBegin;
         if (isPress && window->type() == Qt::Tool) {
-            window->setProperty(isUsed, true);
+            window->setProperty(platform::WaylandWindow::isUsed, true);
             activate(window);
         }
         if (event->type() == QEvent::Hide) {
-            window->setProperty(isUsed, false);
+            window->setProperty(platform::WaylandWindow::isUsed, false);
             QMetaObject::invokeMethod(this, &ActiveWindowKeeper::findAgain, Qt::QueuedConnection);
         }
         // Each new window gets the keyboard. But a detached panel comes back with its page, and as long as the user
-        // doesn't click into it, he goes on in the page.
+        // neither clicks into it nor calls it by a command, he goes on in the page.
         QWindow *page = window->type() == Qt::Tool ? window->transientParent() : nullptr;
-        if (isKey && page && !window->property(isUsed).toBool()) {
+        if (isKey && page && !window->property(platform::WaylandWindow::isUsed).toBool()) {
             activate(page);
             QCoreApplication::sendEvent(page, event);
             return true;
@@ -62,8 +62,6 @@ public:
     }
 
 private:
-    static constexpr char isUsed[] = "isUsed";
-
     static void activate(QWindow *window)
     {
         if (window != QGuiApplication::focusWindow())

@@ -204,6 +204,7 @@ void WaylandWindow::activate(const QByteArray &token)
 
 void WaylandWindow::requestActivateWindow()
 {
+    window()->setProperty(isUsed, true);
     // Only a new window comes back by itself.
     if (std::exchange(wasMinimized, false) && !isActive()) {
         setVisible(false);

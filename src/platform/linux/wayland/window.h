@@ -23,6 +23,9 @@ public:
     qreal devicePixelRatio() const override { return pixelRatio; }
     void ensureSize() override;
 
+    // A property of the QWindow: the user works in it.
+    static constexpr char isUsed[] = "isUsed";
+
     // Only while the window is seen.
     static void keepScreenOn(bool on);
     // A screen that is switched on again gets its windows back before it tells how many pixels it has.
