@@ -55,6 +55,8 @@ bool composeIptcRecord(const IptcFields &fields, const TemplateData &file, int m
 {
     IptcRecord fileValues;
     const bool fromXmp = readIptcByMode(blocks, mode, &fileValues);
+    if (fromXmp && mode == XmpAndIptc) // new keywords come to those that only IPTC data tell
+        keepIptcOnlyDatasets(blocks, &fileValues);
     TemplateData context = file;
     EditedMetadata shown;
     if (fromXmp) {

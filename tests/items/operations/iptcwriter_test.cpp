@@ -112,6 +112,15 @@ private slots:
         for (int dataset : expected.keys())
             QCOMPARE(iptcDatasetText(blocks.head, dataset), expected[dataset]);
         QCOMPARE(XmpMetadata(blocks.head).value("photoshop.Headline"), "");
+
+        for (const auto &[flag, keywords] : { std::pair{ IptcWriteOptions::AddToLists, "Boat;Road;Sea" },
+                 std::pair{ IptcWriteOptions::AppendToLists, "Road;Sea;Boat" } }) {
+            Blocks tagged("<photoshop:Headline>Old</photoshop:Headline>");
+            storeIptc(tagged, { { IptcKeywords, "Road;Sea" } });
+            QVERIFY(write(tagged, {}, { { IptcKeywords, "Boat" } }, XmpAndIptc, flag));
+            QCOMPARE(iptcDatasetText(tagged.head, IptcKeywords), keywords);
+            QCOMPARE(XmpMetadata(tagged.head).values("dc.subject").size(), 3);
+        }
     }
 
     void onlyChangedKeywordsReachXmp()
