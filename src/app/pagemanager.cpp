@@ -174,8 +174,12 @@ void PageManager::openInViewer(
     forgetStartFile();
     const bool isListed = browserPage && browserPage->thumbView()->model()->findRow(file) >= 0;
     const QString openedFrom = isListed ? browserPage->currentFilename() : QString();
+    const bool leadsToBrowser = browserPage && tabs->currentWidget() == browserPage;
+    if (auto *former = qobject_cast<BaseViewWindow *>(tabs->currentWidget()))
+        former->leadsToBrowser = false;
     if (BaseViewWindow *viewer = selectViewerOf(file)) {
         viewer->openedFrom = openedFrom;
+        viewer->leadsToBrowser = leadsToBrowser;
         return;
     }
 
@@ -188,6 +192,7 @@ void PageManager::openInViewer(
         viewer = addViewer();
     }
     viewer->openedFrom = openedFrom;
+    viewer->leadsToBrowser = leadsToBrowser;
     auto *source = const_cast<ItemModel *>(model);
     const bool opened
         = image.isNull() ? viewer->open(file, source) : viewer->openLoaded(file, image, imageInfo, source);
@@ -384,6 +389,8 @@ void PageManager::closePage(AbstractWindow *page)
         return;
 
     const QString returnTo = fileToReturnTo(page);
+    const auto *closed = qobject_cast<BaseViewWindow *>(page);
+    const bool leadsToBrowser = closed && closed->leadsToBrowser;
     const bool isBrowser = page == browserPage;
     if (isBrowser && !leaveBrowserFullScreen())
         return;
@@ -400,7 +407,9 @@ void PageManager::closePage(AbstractWindow *page)
         browserPage = nullptr;
     forgetStartFile();
     if (!returnTo.isEmpty()) {
-        showBrowser(-1);
+        // Who has opened several photos together closes one after the other.
+        if (leadsToBrowser || tabs->viewers().isEmpty())
+            showBrowser(-1);
         browserPage->thumbView()->returnTo(returnTo);
     }
     if (QWidget *current = tabs->currentWidget())

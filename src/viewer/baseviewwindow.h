@@ -11,6 +11,8 @@ public:
 
     // What the browser listed when the user opened a file out of it; else empty.
     QString openedFrom;
+    // Opened out of the browser alone, not as one of several
+    bool leadsToBrowser = false;
 
 protected:
     void closeEvent(QCloseEvent *event) override;

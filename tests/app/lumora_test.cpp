@@ -210,6 +210,21 @@ private slots:
         }
     }
 
+    void photosOpenedTogetherAreClosedOneAfterTheOther()
+    {
+        pages->browse(file("a.png"));
+        QTRY_COMPARE(selectedInBrowser(), file("a.png"));
+        pages->openFiles({ file("a.png"), file("b.png"), file("c.png") });
+        tabs->setCurrentWidget(tabs->viewers().first());
+        for (const char *next : { "b.png", "c.png" }) {
+            pages->closePage(tabs->currentPage());
+            QCOMPARE(tabs->currentPage()->currentFilename(), file(next));
+        }
+        pages->closePage(tabs->currentPage());
+        QVERIFY(tabs->currentPage() == pages->browser());
+        QCOMPARE(selectedInBrowser(), file("c.png"));
+    }
+
     void theNextStartPagesThroughTheSameAlbum()
     {
         CatalogRequest request;

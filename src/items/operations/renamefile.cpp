@@ -104,7 +104,19 @@ bool renameItemFileWithCompanions(
 QVector<CompanionRename> CompanionRenames::of(const QString &folder, const QString &oldName, const QString &newName)
 {
     leavingPaths.insert(folder + oldName);
-    const QStringList names = finder.followers(folder, oldName, leavingPaths) + finder.backups(folder, oldName);
+    const auto belongingsOf = [&](const QString &name) {
+        return finder.followers(folder, name, leavingPaths) + finder.backups(folder, name);
+    };
+    QStringList names = belongingsOf(oldName);
+    // "a.jpg", which follows "a.dng", may have a sidecar of its own.
+    for (const QString &name : finder.followers(folder, oldName, leavingPaths)) {
+        const bool follows = hasSideFiles(name) && !leavingPaths.contains(folder + name)
+            && !isNameTaken(folder + companionNameFor(name, oldName, newName));
+        if (follows)
+            names += belongingsOf(name);
+    }
+    names.removeDuplicates();
+    names.removeAll(oldName);
     for (const QString &name : names)
         leavingPaths.insert(folder + name);
     QVector<CompanionRename> renames;

@@ -85,6 +85,11 @@ private slots:
                                     << ""
                                     << "b.dng=a.dng b.jpg=a.jpg b.xmp=a.xmp"
                                     << "";
+        for (const char *command : { "rename a.dng b.dng", "batch a.dng b.dng" }) {
+            QTest::newRow(command) << "from/a.dng from/a.jpg from/a.jpg.xmp from/a.xmp to/" << command << ""
+                                   << "b.dng=a.dng b.jpg=a.jpg b.jpg.xmp=a.jpg.xmp b.xmp=a.xmp"
+                                   << "";
+        }
         QTest::newRow("batch rename") << three << "batch a.jpg b.jpg"
                                       << ""
                                       << "a.dng=a.dng a.xmp=a.xmp b.jpg=a.jpg b.xmp=a.xmp"

@@ -91,7 +91,7 @@ void WaylandFrame::press(Button button)
     else if (button == Maximize)
         window()->setWindowStates(window()->windowStates() ^ Qt::WindowMaximized);
     else if (button == Minimize)
-        window()->setWindowState(Qt::WindowMinimized);
+        window()->setWindowStates(window()->windowStates() | Qt::WindowMinimized); // it comes back as it was
 }
 
 void WaylandFrame::setHovered(Button button)
