@@ -117,8 +117,17 @@ QVector<CompanionRename> CompanionRenames::of(const QString &folder, const QStri
     }
     names.removeDuplicates();
     names.removeAll(oldName);
-    for (const QString &name : names)
+    QStringList added;
+    for (const QString &name : qAsConst(names)) {
+        if (!leavingPaths.contains(folder + name))
+            added.append(folder + name);
         leavingPaths.insert(folder + name);
+    }
+    // One that also belongs to a raw file that stays is copied, and keeps its sidecar.
+    for (const QString &path : qAsConst(added)) {
+        if (hasSideFiles(path) && finder.isShared(path, leavingPaths))
+            leavingPaths.remove(path);
+    }
     QVector<CompanionRename> renames;
     for (const QString &name : names) {
         const QString wanted = companionNameFor(name, oldName, newName);

@@ -90,6 +90,12 @@ private slots:
                                    << "b.dng=a.dng b.jpg=a.jpg b.jpg.xmp=a.jpg.xmp b.xmp=a.xmp"
                                    << "";
         }
+        QTest::newRow("rename a raw file whose JPEG also belongs to another")
+            << "from/a.cr2 from/a.dng from/a.jpg from/a.jpg.xmp to/"
+            << "rename a.dng b.dng"
+            << ""
+            << "a.cr2=a.cr2 a.jpg=a.jpg a.jpg.xmp=a.jpg.xmp b.dng=a.dng b.jpg=a.jpg b.jpg.xmp=a.jpg.xmp"
+            << "";
         QTest::newRow("batch rename") << three << "batch a.jpg b.jpg"
                                       << ""
                                       << "a.dng=a.dng a.xmp=a.xmp b.jpg=a.jpg b.xmp=a.xmp"
