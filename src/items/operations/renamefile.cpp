@@ -104,16 +104,16 @@ bool renameItemFileWithCompanions(
 QVector<CompanionRename> CompanionRenames::of(const QString &folder, const QString &oldName, const QString &newName)
 {
     leavingPaths.insert(folder + oldName);
-    const auto belongingsOf = [&](const QString &name) {
-        return finder.followers(folder, name, leavingPaths) + finder.backups(folder, name);
-    };
-    QStringList names = belongingsOf(oldName);
+    const QStringList followers = finder.followers(folder, oldName, leavingPaths);
+    QStringList names = followers + finder.backups(folder, oldName);
     // "a.jpg", which follows "a.dng", may have a sidecar of its own.
-    for (const QString &name : finder.followers(folder, oldName, leavingPaths)) {
-        const bool follows = hasSideFiles(name) && !leavingPaths.contains(folder + name)
-            && !isNameTaken(folder + companionNameFor(name, oldName, newName));
-        if (follows)
-            names += belongingsOf(name);
+    for (const QString &name : followers) {
+        if (!hasSideFiles(name) || leavingPaths.contains(folder + name)
+            || isNameTaken(folder + companionNameFor(name, oldName, newName)))
+            continue;
+        names += finder.followers(folder, name, leavingPaths);
+        if (!finder.isShared(folder + name, leavingPaths)) // else it is copied
+            names += finder.backups(folder, name);
     }
     names.removeDuplicates();
     names.removeAll(oldName);
