@@ -108,8 +108,9 @@ QVector<CompanionRename> CompanionRenames::of(const QString &folder, const QStri
     QStringList names = followers + finder.backups(folder, oldName);
     // "a.jpg", which follows "a.dng", may have a sidecar of its own.
     for (const QString &name : followers) {
-        if (!hasSideFiles(name) || leavingPaths.contains(folder + name)
-            || isNameTaken(folder + companionNameFor(name, oldName, newName)))
+        const QString target = folder + companionNameFor(name, oldName, newName);
+        if (!hasSideFiles(name) || leavingPaths.contains(folder + name) || isNameTaken(target)
+            || takenPaths.contains(target.toLower()))
             continue;
         names += finder.followers(folder, name, leavingPaths);
         if (!finder.isShared(folder + name, leavingPaths)) // else it is copied

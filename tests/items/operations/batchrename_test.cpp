@@ -37,6 +37,17 @@ private slots:
         }
     }
 
+    // "b.jpg" follows its raw file, and would be the second "d.jpg".
+    void noFollowerLeavesItsSidecarToAnotherPhoto()
+    {
+        reset();
+        CompanionFiles::instance()->useForOther = true;
+        make("a.jpg b.dng b.jpg b.jpg.xmp");
+        const auto model = opened();
+        QVERIFY(model->batchRename({ { model->findRow("a.jpg"), "d.jpg" }, { model->findRow("b.dng"), "d.dng" } }));
+        QCOMPARE(onDisk(), "b.jpg.xmp d.dng d.dng.jpg d.jpg");
+    }
+
     // "a=b" is one file with two names. The old one, "a", is rated 4.
     void nextStartEndsABrokenRename()
     {
