@@ -371,12 +371,17 @@ QString PageManager::fileToReturnTo(const AbstractWindow *page) const
     const QString place = browserPage ? browserPage->currentFilename() : QString();
     if (!AppSettings::instance()->sync || !viewer || page != tabs->currentWidget() || place.isEmpty())
         return QString();
-    const QString file = viewer->currentFilename(), original = viewer->files()->savedFrom();
+    const QString file = viewer->currentFilename();
     if (!QDir::isAbsolutePath(file) || (place != viewer->openedFrom && place != folderOfPath(file)))
         return QString();
-    // The copy that he has saved elsewhere isn't there.
-    const bool isThere = place == folderOfPath(file) || browserPage->thumbView()->model()->findRow(file) >= 0;
-    return isThere || original.isEmpty() ? file : original;
+    // A copy that he has saved isn't there when that is another folder or a list of results.
+    const QStringList shown
+        = place == folderOfPath(file) ? QStringList() : QStringList(file) + viewer->files()->savedFrom();
+    for (const QString &candidate : shown) {
+        if (browserPage->thumbView()->model()->findRow(candidate) >= 0)
+            return candidate;
+    }
+    return file;
 }
 
 void PageManager::closePage(AbstractWindow *page)

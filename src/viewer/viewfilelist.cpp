@@ -180,7 +180,7 @@ bool ViewFileList::openBitmap(const QString &name, const Bitmap &bitmap)
 
 void ViewFileList::setList(const QString &file, ItemModel *source)
 {
-    originalOfCopy.clear();
+    originalsOfCopies.clear();
     if (!selectionModel)
         createModel(source, file);
     if (ownModel) {
@@ -331,7 +331,7 @@ void ViewFileList::makeCurrent(const QString &file)
 
 void ViewFileList::adoptFile(const QString &file)
 {
-    const QString former = originalOfCopy.isEmpty() ? window->currentFilename() : originalOfCopy;
+    const QStringList originals = QStringList(window->currentFilename()) + originalsOfCopies;
     window->view()->setFileName(file);
     shownVersion.note(file);
     cache->remove(file);
@@ -346,7 +346,7 @@ void ViewFileList::adoptFile(const QString &file)
         makeCurrent(file);
     else
         setList(file, nullptr);
-    originalOfCopy = folderOfPath(file) == folderOfPath(former) ? QString() : former;
+    originalsOfCopies = originals;
     window->scheduleUpdate();
 }
 

@@ -57,8 +57,8 @@ public:
     void showCurrentRow();
     // The shown image has been saved as this file.
     void adoptFile(const QString &file);
-    // The file of which the user has saved a copy in another folder; empty when he has opened one since.
-    QString savedFrom() const { return originalOfCopy; }
+    // The files of which the user has saved copies, the last one first; none when he has opened one since.
+    QStringList savedFrom() const { return originalsOfCopies; }
     // The file on disk is still the one that was loaded.
     bool isFileUnchanged(Patience patience = Patience::Brief) const { return shownVersion.isCurrent(patience); }
     void noteVersion();
@@ -114,7 +114,7 @@ private:
     ShownVersion shownVersion;
     QPair<int, int> shownMarks;                      // rating and label
     QString openedFile;                              // asked for by name and still loading: a failure gets a message
-    QString originalOfCopy;                          // see savedFrom()
+    QStringList originalsOfCopies;                   // see savedFrom()
     QString unreadFolder;                            // until it is read, the list holds the shown file alone
     std::unique_ptr<QObject> folderReading;          // the listing comes to it; without it, nobody hears of it
     std::optional<ItemSelectionModel::Step> stepDue; // asked for before the list was there

@@ -165,7 +165,7 @@ private slots:
             bool isElsewhere; // the browser, meanwhile
             const char *selectedLater;
             bool isOpenBefore = false; // and the browser has come to a list of results since
-            bool isSavedElsewhere = false;
+            bool isSavedElsewhere = false, isSavedBeside = false;
         } cases[] = {
             { "paged on", "a.png", "", false, "c.png" },
             { "in a tab of yesterday", "a.png", "", false, "c.png", true },
@@ -173,6 +173,7 @@ private slots:
             { "none of several", "a.png b.png", "", false, "c.png" },
             { "hidden by a filter", "a.png", "a.png", false, "" },
             { "saved in another folder", "a.png", "", false, "c.png", false, true },
+            { "saved beside one of the results", "a.png", "", false, "c.png", true, false, true },
             { "in another folder", "a.png", "", true, "other.png" },
         };
         pages->browse(file("a.png"));
@@ -182,7 +183,7 @@ private slots:
             browser->setPathname(folder.path());
             if (c.isOpenBefore) {
                 pages->open(file("a.png"), true);
-                browser->showFileList({ file("a.png"), file("b.png"), file("c.png") });
+                browser->showFileList({ file("a.png"), file("c.png") });
             }
             QStringList selected;
             for (const QString &name : QString(c.selected).split(' '))
@@ -195,6 +196,8 @@ private slots:
                 QVERIFY(viewer->files()->goTo(ItemSelectionModel::NextFile));
             if (c.isSavedElsewhere)
                 viewer->files()->adoptFile(elsewhere.filePath("other.png"));
+            if (c.isSavedBeside)
+                viewer->files()->adoptFile(file("b.png"));
             if (c.isElsewhere)
                 browser->setFilename(elsewhere.filePath("other.png"));
             if (*c.filter)
