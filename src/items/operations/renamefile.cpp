@@ -106,10 +106,15 @@ QVector<CompanionRename> CompanionRenames::of(const QString &folder, const QStri
     leavingPaths.insert(folder + oldName);
     const QStringList followers = finder.followers(folder, oldName, leavingPaths);
     QStringList names = followers + finder.backups(folder, oldName);
+    // The next photo of a batch may give its name, and its JPEG's with it.
+    const auto leaves = [&](const QString &path) {
+        return leavingPaths.contains(path)
+            || (finder.belongsToAny(path, leavingPaths) && !finder.isShared(path, leavingPaths));
+    };
     // "a.jpg", which follows "a.dng", may have a sidecar of its own.
     for (const QString &name : followers) {
         const QString target = folder + companionNameFor(name, oldName, newName);
-        if (!hasSideFiles(name) || leavingPaths.contains(folder + name) || isNameTaken(target)
+        if (!hasSideFiles(name) || leavingPaths.contains(folder + name) || (isNameTaken(target) && !leaves(target))
             || takenPaths.contains(target.toLower()))
             continue;
         names += finder.followers(folder, name, leavingPaths);

@@ -273,7 +273,7 @@ std::vector<xmp::Property> addIptcTexts(XmpPacket &packet, const ZOV_METADATA_BL
 {
     IptcRecord record;
     zovIptcRead(blocks, &record);
-    QSet<int> unknown;
+    QHash<int, int> unknown; // the number of values
     // What others mean depends on the country. Half a list would look as if the rest had been taken away.
     const auto isPlain = [](const QByteArray &text) {
         return std::all_of(text.begin(), text.end(), [](char byte) { return uchar(byte) < 0x80; });
@@ -282,12 +282,18 @@ std::vector<xmp::Property> addIptcTexts(XmpPacket &packet, const ZOV_METADATA_BL
         const QByteArrayList values = iptcValues(&record, dataset);
         if (std::all_of(values.begin(), values.end(), isPlain))
             continue;
-        unknown.insert(dataset);
+        unknown.insert(dataset, values.size());
         setIptcValues(&record, dataset, {});
     }
+    // Other programs may have put some keywords into the IPTC data alone.
+    const bool lacksKeywords = xmp::keywordsOf(packet).subjects.size() < unknown.value(IptcKeywords);
+    if (lacksKeywords)
+        xmp::storeKeywords(packet, {});
     std::vector<xmp::Property> lacking;
     for (const Mapping &row : mappings) {
-        if (unknown.contains(row.dataset) && !packet.property(row.schema, row.property))
+        const bool isTold
+            = row.dataset == IptcKeywords ? !lacksKeywords : packet.property(row.schema, row.property).has_value();
+        if (unknown.contains(row.dataset) && !isTold)
             lacking.push_back({ row.schema, row.property });
     }
     record.utf8 = 1;

@@ -223,6 +223,9 @@ private slots:
                 "-codedCharacterSet=", "-overwrite_original" });
         QVERIFY(tool->succeeded());
         QCOMPARE(shown("dc.subject"), "K\u00F6ln, Sea");
+        // Nor has what the XMP data never told.
+        setElsewhere(photo(), { { "dc.subject", QStringList{ "Sea" } } });
+        QCOMPARE(shown("dc.subject"), "K\u00F6ln, Sea");
     }
 
     // The raw file and its JPEG may share the sidecar, and a renamed one may speak for another photo.
