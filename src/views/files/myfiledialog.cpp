@@ -414,9 +414,15 @@ void MyFileDialog::moveFiles(const ItemSelection &chosen, const QString &folder,
     for (const ItemSelection::Item &entry : selection)
         companions.append(entry.companion);
     const QVector<int> places = queue(requestsFor(selection), [=](Plan &plan, const LongWork &work) {
-        const QSet<QString> leaving(paths.begin(), paths.end());
+        const QSet<QString> taken(paths.begin(), paths.end());
         const QString place = platform::withLastSlash(folder);
         CompanionFinder finder;
+        // A JPEG that also belongs to a raw file that stays is copied, and keeps its sidecar.
+        QSet<QString> leaving = taken;
+        for (int i = 0; i < paths.size(); ++i) {
+            if (companions[i] && isPictureOrFilm(paths[i]) && finder.isShared(paths[i], leaving))
+                leaving.remove(paths[i]);
+        }
         const QSet<QString> replaced = replacedBy(paths, place, finder);
         for (const QVector<int> &members : shotsAmong(paths)) {
             const int family = members.size() > 1 ? plan.familyCount++ : -1;
@@ -428,7 +434,7 @@ void MyFileDialog::moveFiles(const ItemSelection &chosen, const QString &folder,
                     continue;
                 // What belongs to a file that goes and to one that stays is copied. A chosen picture goes.
                 const bool goesAlong = companions[i] || !isPictureOrFilm(path);
-                const bool isShared = goesAlong && finder.belongsToAny(path, leaving) && finder.isShared(path, leaving);
+                const bool isShared = goesAlong && finder.belongsToAny(path, taken) && finder.isShared(path, leaving);
                 plan.add(i, path, targetOf(path, names, place, replaced, finder), !isShared, family);
             }
         }

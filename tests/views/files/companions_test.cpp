@@ -132,6 +132,12 @@ private slots:
                                                    << ""
                                                    << "a.jpg=a.jpg a.xmp=a.xmp"
                                                    << "a.txt=a.txt";
+        QTest::newRow("move a raw file whose JPEG also belongs to another")
+            << "from/a.cr2 from/a.dng from/a.jpg from/a.jpg.xmp to/"
+            << "move a.dng"
+            << ""
+            << "a.cr2=a.cr2 a.jpg=a.jpg a.jpg.xmp=a.jpg.xmp"
+            << "a.dng=a.dng a.jpg=a.jpg a.jpg.xmp=a.jpg.xmp";
         QTest::newRow("move all") << three << "move a.dng"
                                   << ""
                                   << "" << all;
