@@ -105,7 +105,7 @@ static QString wholeNameFor(const QString &companion, const QString &photo)
 void addCompanionRenames(QVector<BatchRenameEntry> &entries)
 {
     CompanionRenames renames;
-    QSet<QString> &newPaths = renames.takenPaths;
+    QSet<QString> newPaths;
     for (const BatchRenameEntry &entry : qAsConst(entries)) {
         renames.leavingPaths.insert(entry.folder + entry.oldName);
         newPaths.insert((entry.folder + entry.newName).toLower());

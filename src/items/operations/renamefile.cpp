@@ -104,36 +104,9 @@ bool renameItemFileWithCompanions(
 QVector<CompanionRename> CompanionRenames::of(const QString &folder, const QString &oldName, const QString &newName)
 {
     leavingPaths.insert(folder + oldName);
-    const QStringList followers = finder.followers(folder, oldName, leavingPaths);
-    QStringList names = followers + finder.backups(folder, oldName);
-    // The next photo of a batch may give its name, and its JPEG's with it.
-    const auto leaves = [&](const QString &path) {
-        return leavingPaths.contains(path)
-            || (finder.belongsToAny(path, leavingPaths) && !finder.isShared(path, leavingPaths));
-    };
-    // "a.jpg", which follows "a.dng", may have a sidecar of its own.
-    for (const QString &name : followers) {
-        const QString target = folder + companionNameFor(name, oldName, newName);
-        if (!hasSideFiles(name) || leavingPaths.contains(folder + name) || (isNameTaken(target) && !leaves(target))
-            || takenPaths.contains(target.toLower()))
-            continue;
-        names += finder.followers(folder, name, leavingPaths);
-        if (!finder.isShared(folder + name, leavingPaths)) // else it is copied
-            names += finder.backups(folder, name);
-    }
-    names.removeDuplicates();
-    names.removeAll(oldName);
-    QStringList added;
-    for (const QString &name : qAsConst(names)) {
-        if (!leavingPaths.contains(folder + name))
-            added.append(folder + name);
+    const QStringList names = finder.followers(folder, oldName, leavingPaths) + finder.backups(folder, oldName);
+    for (const QString &name : names)
         leavingPaths.insert(folder + name);
-    }
-    // One that also belongs to a raw file that stays is copied, and keeps its sidecar.
-    for (const QString &path : qAsConst(added)) {
-        if (hasSideFiles(path) && finder.isShared(path, leavingPaths))
-            leavingPaths.remove(path);
-    }
     QVector<CompanionRename> renames;
     for (const QString &name : names) {
         const QString wanted = companionNameFor(name, oldName, newName);

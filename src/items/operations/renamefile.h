@@ -23,7 +23,6 @@ public:
     QString makeRoom(const QString &folder, const QString &newPhotoName, CompanionRename *companion);
 
     QSet<QString> leavingPaths; // of all files that get new names
-    QSet<QString> takenPaths;   // by other files of the same batch, in lower case
 
 private:
     CompanionFinder finder;

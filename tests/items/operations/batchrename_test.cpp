@@ -37,30 +37,6 @@ private slots:
         }
     }
 
-    // "b.jpg" follows its raw file, and would be the second "d.jpg".
-    void noFollowerLeavesItsSidecarToAnotherPhoto()
-    {
-        reset();
-        CompanionFiles::instance()->useForOther = true;
-        make("a.jpg b.dng b.jpg b.jpg.xmp");
-        const auto model = opened();
-        QVERIFY(model->batchRename({ { model->findRow("a.jpg"), "d.jpg" }, { model->findRow("b.dng"), "d.dng" } }));
-        QCOMPARE(onDisk(), "b.jpg.xmp d.dng d.dng.jpg d.jpg");
-    }
-
-    // Each JPEG follows its raw file, and gets the name that the next one gives up.
-    void followersMoveUpWithTheirSidecars()
-    {
-        reset();
-        CompanionFiles::instance()->useForOther = true;
-        make("a.dng a.jpg a.jpg.xmp b.dng b.jpg b.jpg.xmp");
-        const auto model = opened();
-        QVERIFY(model->batchRename({ { model->findRow("a.dng"), "b.dng" }, { model->findRow("b.dng"), "c.dng" } }));
-        QCOMPARE(onDisk(), "b.dng b.jpg b.jpg.xmp c.dng c.jpg c.jpg.xmp");
-        QCOMPARE(testing::readFile(folder + "b.jpg.xmp"), "a.jpg.xmp");
-        QCOMPARE(testing::readFile(folder + "c.jpg.xmp"), "b.jpg.xmp");
-    }
-
     // "a=b" is one file with two names. The old one, "a", is rated 4.
     void nextStartEndsABrokenRename()
     {

@@ -85,17 +85,6 @@ private slots:
                                     << ""
                                     << "b.dng=a.dng b.jpg=a.jpg b.xmp=a.xmp"
                                     << "";
-        for (const char *command : { "rename a.dng b.dng", "batch a.dng b.dng" }) {
-            QTest::newRow(command) << "from/a.dng from/a.jpg from/a.jpg.xmp from/a.xmp to/" << command << ""
-                                   << "b.dng=a.dng b.jpg=a.jpg b.jpg.xmp=a.jpg.xmp b.xmp=a.xmp"
-                                   << "";
-        }
-        QTest::newRow("rename a raw file whose JPEG also belongs to another")
-            << "from/a.cr2 from/a.dng from/a.jpg from/a.jpg.xmp from/a.jpg_original to/"
-            << "rename a.dng b.dng"
-            << ""
-            << "a.cr2=a.cr2 a.jpg=a.jpg a.jpg.xmp=a.jpg.xmp a.jpg_original=a.jpg_original b.dng=a.dng b.jpg=a.jpg b.jpg.xmp=a.jpg.xmp"
-            << "";
         QTest::newRow("batch rename") << three << "batch a.jpg b.jpg"
                                       << ""
                                       << "a.dng=a.dng a.xmp=a.xmp b.jpg=a.jpg b.xmp=a.xmp"
