@@ -282,8 +282,11 @@ void BrowserDocks::toggleCategorySearchFocus()
     if (!categoriesView)
         createCategories();
     QLineEdit *search = categoriesView->entryLine();
-    if (search->hasFocus())
+    if (search->hasFocus()) {
+        if (docks[Categories]->isFloating())
+            parts.window->activateWindow();
         return parts.navigation->focusList();
+    }
     docks[Categories]->show();
     docks[Categories]->raise();
     search->selectAll();
