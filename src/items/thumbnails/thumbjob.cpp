@@ -185,11 +185,15 @@ void ThumbJob::takeInformation()
 static int declinedMarks(const QString &path, const ZOV_METADATA_BLOCK *blocks, int before)
 {
     const XmpMetadata xmp(blocks);
+    const QByteArray sidecar = xmp.value("dt.xmp_version").isEmpty() ? QByteArray() : sidecarOf(path).packet;
+    const bool isDarktables = !sidecar.isEmpty(), isKnownThere = isDarktables && isKnownToDarktable(sidecar);
+    if (isDarktables && !isKnownThere)
+        return 0;
     const bool declinesStars = (before & 0xFF) && !xmp.value("xmp.Rating").isEmpty() && xmp.rating() == 0;
+    // darktable leaves out the list of a photo without a colour.
     const bool hasLabel = !xmp.value("xmp.Label").isEmpty() || !xmp.value("dt.colorlabels").isEmpty();
-    const bool declinesLabel = (before & 0xFF00) && !hasLabel
-        && (xmp.value("digiKam.ColorLabel") == "0"
-            || (!xmp.value("dt.xmp_version").isEmpty() && hasNoColorInDarktable(sidecarOf(path).packet)));
+    const bool declinesLabel
+        = (before & 0xFF00) && !hasLabel && (xmp.value("digiKam.ColorLabel") == "0" || isKnownThere);
     return (declinesStars ? before & 0xFF : 0) | (declinesLabel ? before & 0xFF00 : 0);
 }
 

@@ -83,14 +83,14 @@ bool believeDarktable(platform::XmpPacket &sidecar, const MetadataUpdateOptions 
     return isOtherText || isOtherNumber;
 }
 
-bool hasNoColorInDarktable(const QByteArray &sidecar)
+bool isKnownToDarktable(const QByteArray &sidecar)
 {
-    bool hasNone = false;
+    bool isKnown = false;
     xmp::attempt([&] {
         const auto packet = xmp::parse(sidecar);
-        hasNone = isOfDarktable(*packet) && !packet->property(xmp::darktable, "colorlabels") && !xmp::hasNote(*packet);
+        isKnown = isOfDarktable(*packet) && !xmp::hasNote(*packet);
     });
-    return hasNone;
+    return isKnown;
 }
 
 void tellDarktable(platform::XmpPacket &sidecar, int label, bool hadText, const MetadataUpdateOptions &options)

@@ -242,15 +242,16 @@ private slots:
         }
     }
 
-    // It leaves out its list then. Where we have written into its sidecar, it may never have read that.
-    void coloursThatDarktableRemovesGo()
+    // For colours it leaves out its list. Where we have written into its sidecar, it may never have read that.
+    void marksThatDarktableRemovesGo()
     {
         QSettings none(folder.filePath("none.ini"), QSettings::IniFormat);
         MyThumbSettings::instance()->metadataOptions.load(none);
         const QString photo = folder.filePath("dotted.jpg");
         const auto write = [&](const QByteArray &properties, int days) {
             const QByteArray names
-                = "xmlns:darktable='http://darktable.sf.net/' xmlns:own='" + QByteArray(xmp::ownSchema) + '\'';
+                = "xmlns:darktable='http://darktable.sf.net/' xmlns:xmp='http://ns.adobe.com/xap/1.0/' xmlns:own='"
+                + QByteArray(xmp::ownSchema) + '\'';
             QVERIFY(writeFile(photo + ".xmp",
                 "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
                 "<rdf:Description rdf:about='' "
@@ -266,10 +267,12 @@ private slots:
         for (const QByteArray &ours : { QByteArray(), note }) {
             QVERIFY(writeJpeg(photo, quadrants(64, 48)));
             CDB::instance()->deleteImage(photo);
-            write(red + ours, 0);
+            write("<xmp:Rating>4</xmp:Rating>" + red + ours, 0);
             QCOMPARE(loadOne(photo)->colorLabel, 1);
-            write(ours, 1);
-            QCOMPARE(loadOne(photo)->colorLabel, ours.isEmpty() ? 0 : 1);
+            write("<xmp:Rating>0</xmp:Rating>" + ours, 1);
+            const auto result = loadOne(photo);
+            QCOMPARE(result->colorLabel, ours.isEmpty() ? 0 : 1);
+            QCOMPARE(result->rating, ours.isEmpty() ? 0 : 4);
         }
     }
 
