@@ -88,7 +88,8 @@ bool isKnownToDarktable(const QByteArray &sidecar)
     bool isKnown = false;
     xmp::attempt([&] {
         const auto packet = xmp::parse(sidecar);
-        isKnown = isOfDarktable(*packet) && !xmp::hasNote(*packet);
+        // Only others write the stars twice.
+        isKnown = isOfDarktable(*packet) && !xmp::hasNote(*packet) && !packet->property(xmp::microsoftPhoto, "Rating");
     });
     return isKnown;
 }

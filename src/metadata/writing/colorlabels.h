@@ -18,7 +18,8 @@ void setColorLabel(XmpMetadata &xmp, int label, const MetadataUpdateOptions &opt
 // darktable changes only its list, so this one counts in its sidecars, and not in the photos that it has exported.
 // What else names a colour there follows. True when something did.
 bool believeDarktable(platform::XmpPacket &sidecar, const MetadataUpdateOptions &options);
-// With each edit it writes there what it knows itself. False where we have written, too: it may never have read that.
+// With each edit it writes there what it knows itself. False where others have written, too: it may never have read
+// that.
 bool isKnownToDarktable(const QByteArray &sidecar);
 // When it reads a sidecar anew, a text hides its list. So a text comes in only for what the list can't tell.
 void tellDarktable(platform::XmpPacket &sidecar, int label, bool hadText, const MetadataUpdateOptions &options);

@@ -242,7 +242,7 @@ private slots:
         }
     }
 
-    // For colours it leaves out its list. Where we have written into its sidecar, it may never have read that.
+    // For colours it leaves out its list. Where others have written into its sidecar, it may never have read that.
     void marksThatDarktableRemovesGo()
     {
         QSettings none(folder.filePath("none.ini"), QSettings::IniFormat);
@@ -251,7 +251,7 @@ private slots:
         const auto write = [&](const QByteArray &properties, int days) {
             const QByteArray names
                 = "xmlns:darktable='http://darktable.sf.net/' xmlns:xmp='http://ns.adobe.com/xap/1.0/' xmlns:own='"
-                + QByteArray(xmp::ownSchema) + '\'';
+                + QByteArray(xmp::ownSchema) + "' xmlns:MicrosoftPhoto='http://ns.microsoft.com/photo/1.0/'";
             QVERIFY(writeFile(photo + ".xmp",
                 "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
                 "<rdf:Description rdf:about='' "
@@ -264,7 +264,8 @@ private slots:
         };
         const QByteArray red = xmpArray("darktable:colorlabels", "Seq", { "0" });
         const QByteArray note = "<own:lastWritten>jpg label=/yB5y</own:lastWritten>";
-        for (const QByteArray &ours : { QByteArray(), note }) {
+        const QByteArray stars = "<MicrosoftPhoto:Rating>75</MicrosoftPhoto:Rating>";
+        for (const QByteArray &ours : { QByteArray(), note, stars }) {
             QVERIFY(writeJpeg(photo, quadrants(64, 48)));
             CDB::instance()->deleteImage(photo);
             write("<xmp:Rating>4</xmp:Rating>" + red + ours, 0);
