@@ -11,6 +11,7 @@
 #include <qpa/qwindowsysteminterface.h>
 
 #include <QtWaylandClient/private/qwaylandabstractdecoration_p.h>
+#include <QtWaylandClient/private/qwaylandbuffer_p.h>
 #include <QtWaylandClient/private/qwaylanddisplay_p.h>
 #include <QtWaylandClient/private/qwaylandinputdevice_p.h>
 #include <QtWaylandClient/private/qwaylandshellsurface_p.h>
@@ -159,7 +160,11 @@ void WaylandWindow::show(QtWaylandClient::QWaylandBuffer *buffer, const QSize &s
     // Qt keeps a new size to itself while GNOME asks for no pictures, as when a window leaves full screen.
     if (shellSurface())
         shellSurface()->setWindowGeometry(windowContentGeometry());
+    // Qt doesn't send the same picture twice, but KDE waits for an answer before a window leaves full screen.
+    const bool isShown = buffer->committed();
     safeCommit(buffer, changedPixels);
+    if (isShown && wlSurface())
+        wl_surface_commit(wlSurface());
 }
 
 // GNOME does so with modal windows alone, and shows others anywhere on the screen.
