@@ -81,7 +81,22 @@ QString chooseSaveFile(QWidget *parent, const QString &title, const QString &sta
     return path;
 }
 
-void makeRoomInFileDialog(QFileDialog *dialog)
+// Qt's dialog would wait for those on a disk that doesn't answer.
+static QList<QUrl> usualPlaces()
+{
+    const auto existing = askDiskBriefly([] {
+        QList<QUrl> places;
+        for (auto location :
+            { QStandardPaths::DesktopLocation, QStandardPaths::PicturesLocation, QStandardPaths::DocumentsLocation }) {
+            if (const QString folder = QStandardPaths::writableLocation(location); QFileInfo(folder).isDir())
+                places.append(QUrl::fromLocalFile(folder));
+        }
+        return places;
+    });
+    return existing.value_or(QList<QUrl>());
+}
+
+void improveFileDialog(QFileDialog *dialog)
 {
     const auto *details = dialog->findChild<QTreeView *>("treeView");
     auto *splitter = dialog->findChild<QSplitter *>();
@@ -96,16 +111,11 @@ void makeRoomInFileDialog(QFileDialog *dialog)
     const QSize wanted = (QSize(56, 34) * line).boundedTo(dialog->screen()->availableSize() * 0.9);
     dialog->resize(dialog->size().expandedTo(wanted));
     splitter->setSizes({ 10 * line, 44 * line });
-}
 
-void addUsualPlaces(QFileDialog *dialog)
-{
     QList<QUrl> places = dialog->sidebarUrls();
-    for (auto location :
-        { QStandardPaths::DesktopLocation, QStandardPaths::PicturesLocation, QStandardPaths::DocumentsLocation }) {
-        const QString folder = QStandardPaths::writableLocation(location);
-        if (QFileInfo(folder).isDir() && !places.contains(QUrl::fromLocalFile(folder)))
-            places.append(QUrl::fromLocalFile(folder));
+    for (const QUrl &place : usualPlaces()) {
+        if (!places.contains(place))
+            places.append(place);
     }
     dialog->setSidebarUrls(places);
 }

@@ -26,6 +26,5 @@ QFileDialog *newSaveDialog(QWidget *parent, const QString &title, const QString 
 QString choosePath(const QPointer<QFileDialog> &dialog);
 
 // At the toolkit's own widths the sizes and dates are cut, and of the user's folders it offers only the home folder.
-// Both do nothing to a dialog that the desktop shows.
-void makeRoomInFileDialog(QFileDialog *dialog);
-void addUsualPlaces(QFileDialog *dialog);
+// Does nothing to a dialog that the desktop shows.
+void improveFileDialog(QFileDialog *dialog);

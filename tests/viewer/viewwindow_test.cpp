@@ -25,6 +25,15 @@ using namespace testing;
 class ViewWindowTest : public QObject {
     Q_OBJECT
 
+    static bool opensLargePhotos(ViewerFixture &f, int count)
+    {
+        const QString first = f.path("d1.jpg");
+        bool made = writeJpeg(first, noise(2400, 1600));
+        for (int i = 2; i <= count; ++i)
+            made = made && QFile::link(first, f.path(QString("d%1.jpg").arg(i)));
+        return made && f.open("d1.jpg");
+    }
+
 private slots:
     void initTestCase()
     {
@@ -83,10 +92,7 @@ private slots:
     void quickStepsShowWholePicturesWhereTheseKeepUp()
     {
         ViewerFixture f;
-        QVERIFY(writeJpeg(f.path("d1.jpg"), noise(2400, 1600)));
-        for (int i = 2; i < 9; ++i)
-            QVERIFY(QFile::link(f.path("d1.jpg"), f.path(QString("d%1.jpg").arg(i))));
-        QVERIFY(f.open("d1.jpg"));
+        QVERIFY(opensLargePhotos(f, 8));
         for (int i = 2; i < 9; ++i) {
             f.window->onFileNext();
             QVERIFY(!f.window->view()->isLeafing());
@@ -98,10 +104,7 @@ private slots:
     void aHeldKeyShowsPicturesOnTheWay()
     {
         ViewerFixture f;
-        QVERIFY(writeJpeg(f.path("d1.jpg"), noise(2400, 1600)));
-        for (int i = 2; i < 30; ++i)
-            QVERIFY(QFile::link(f.path("d1.jpg"), f.path(QString("d%1.jpg").arg(i))));
-        QVERIFY(f.open("d1.jpg"));
+        QVERIFY(opensLargePhotos(f, 29));
         ViewSettings::instance()->loop = true;
         QSet<QString> seen;
         QTimer key;

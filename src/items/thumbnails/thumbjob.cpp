@@ -185,9 +185,9 @@ void ThumbJob::takeInformation()
 static int declinedMarks(const QString &path, const ZOV_METADATA_BLOCK *blocks, int before)
 {
     const XmpMetadata xmp(blocks);
-    const QByteArray sidecar = xmp.value("dt.xmp_version").isEmpty() ? QByteArray() : sidecarOf(path).packet;
-    const bool isDarktables = !sidecar.isEmpty(), isKnownThere = isDarktables && isKnownToDarktable(sidecar);
-    if (isDarktables && !isKnownThere)
+    const std::optional<bool> isKnownThere
+        = xmp.value("dt.xmp_version").isEmpty() ? std::nullopt : isKnownToDarktable(sidecarOf(path).packet);
+    if (!isKnownThere.value_or(true))
         return 0;
     const bool declinesStars = (before & 0xFF) && !xmp.value("xmp.Rating").isEmpty() && xmp.rating() == 0;
     // darktable leaves out the list of a photo without a colour.

@@ -83,13 +83,13 @@ bool believeDarktable(platform::XmpPacket &sidecar, const MetadataUpdateOptions 
     return isOtherText || isOtherNumber;
 }
 
-bool isKnownToDarktable(const QByteArray &sidecar)
+std::optional<bool> isKnownToDarktable(const QByteArray &sidecar)
 {
-    bool isKnown = false;
+    std::optional<bool> isKnown;
     xmp::attempt([&] {
         const auto packet = xmp::parse(sidecar);
-        // Only others write the stars twice.
-        isKnown = isOfDarktable(*packet) && !xmp::hasNote(*packet) && !packet->property(xmp::microsoftPhoto, "Rating");
+        if (isOfDarktable(*packet)) // only others write the stars twice
+            isKnown = !xmp::hasNote(*packet) && !packet->property(xmp::microsoftPhoto, "Rating");
     });
     return isKnown;
 }

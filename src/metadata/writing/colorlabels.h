@@ -4,6 +4,8 @@
 
 #include <QString>
 
+#include <optional>
+
 class XmpMetadata;
 struct MetadataUpdateOptions;
 
@@ -19,7 +21,7 @@ void setColorLabel(XmpMetadata &xmp, int label, const MetadataUpdateOptions &opt
 // What else names a colour there follows. True when something did.
 bool believeDarktable(platform::XmpPacket &sidecar, const MetadataUpdateOptions &options);
 // With each edit it writes there what it knows itself. False where others have written, too: it may never have read
-// that.
-bool isKnownToDarktable(const QByteArray &sidecar);
+// that. Empty: the sidecar isn't one of darktable.
+std::optional<bool> isKnownToDarktable(const QByteArray &sidecar);
 // When it reads a sidecar anew, a text hides its list. So a text comes in only for what the list can't tell.
 void tellDarktable(platform::XmpPacket &sidecar, int label, bool hadText, const MetadataUpdateOptions &options);

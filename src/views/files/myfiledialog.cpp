@@ -406,13 +406,12 @@ void MyFileDialog::moveFiles(const ItemSelection &chosen, const QString &folder,
 
     const QStringList paths = selection.filePaths();
     QSet<int> archived; // their paths are ones inside the archive, and might name any file on the disk
+    QVector<bool> companions;
     for (int i = 0; i < selection.size(); ++i) {
         if (selection[i].itemData() && selection[i].itemData()->isArchiveEntry())
             archived.insert(i);
+        companions.append(selection[i].companion);
     }
-    QVector<bool> companions;
-    for (const ItemSelection::Item &entry : selection)
-        companions.append(entry.companion);
     const QVector<int> places = queue(requestsFor(selection), [=](Plan &plan, const LongWork &work) {
         const QSet<QString> taken(paths.begin(), paths.end());
         const QString place = platform::withLastSlash(folder);

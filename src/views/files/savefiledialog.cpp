@@ -43,14 +43,13 @@ SaveFileDialog::SaveFileDialog(QWidget *parent, const QString &suggestedPath, in
     setOption(DontUseNativeDialog);
     setAcceptMode(AcceptSave);
     setOption(DontConfirmOverwrite);
-    addUsualPlaces(this);
     fillFormats();
     selectFormat(formatIndex);
     moveToEndOfTabOrder({ findChild<QWidget *>("fileTypeCombo") });
     if (!classic)
         addOptionsButton();
     moveToEndOfTabOrder({ findChild<QWidget *>("buttonBox") });
-    makeRoomInFileDialog(this);
+    improveFileDialog(this);
 
     if (!baseName.isEmpty())
         proposeName();

@@ -616,8 +616,7 @@ bool FlatStyle::eventFilter(QObject *watched, QEvent *event)
 {
     if (auto *dialog = event->type() == QEvent::Show ? qobject_cast<QFileDialog *>(watched) : nullptr) {
         dialog->removeEventFilter(this);
-        makeRoomInFileDialog(dialog);
-        addUsualPlaces(dialog);
+        improveFileDialog(dialog);
     }
     if (event->type() == QEvent::WindowActivate) {
         watched->removeEventFilter(this);

@@ -248,6 +248,7 @@ private slots:
         QSettings none(folder.filePath("none.ini"), QSettings::IniFormat);
         MyThumbSettings::instance()->metadataOptions.load(none);
         const QString photo = folder.filePath("dotted.jpg");
+        QByteArray version = "<darktable:xmp_version>5</darktable:xmp_version>";
         const auto write = [&](const QByteArray &properties, int days) {
             const QByteArray names
                 = "xmlns:darktable='http://darktable.sf.net/' xmlns:xmp='http://ns.adobe.com/xap/1.0/' xmlns:own='"
@@ -255,8 +256,7 @@ private slots:
             QVERIFY(writeFile(photo + ".xmp",
                 "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
                 "<rdf:Description rdf:about='' "
-                    + names + "><darktable:xmp_version>5</darktable:xmp_version>" + properties
-                    + "</rdf:Description></rdf:RDF></x:xmpmeta>"));
+                    + names + '>' + version + properties + "</rdf:Description></rdf:RDF></x:xmpmeta>"));
             QFile file(photo);
             QVERIFY(file.open(QIODevice::ReadWrite));
             QVERIFY(file.setFileTime(
@@ -275,6 +275,16 @@ private slots:
             QCOMPARE(result->colorLabel, ours.isEmpty() ? 0 : 1);
             QCOMPARE(result->rating, ours.isEmpty() ? 0 : 4);
         }
+
+        // A photo that it has exported, beside the sidecar of another program
+        QVERIFY(QFile::remove(photo + ".xmp") && writeJpeg(photo, quadrants(64, 48)));
+        QVERIFY(writeXmpFieldsToFile(photo, { { "dt.xmp_version", 5 } }, 0, MetadataUpdateOptions()));
+        CDB::instance()->deleteImage(photo);
+        version.clear();
+        write("<xmp:Rating>4</xmp:Rating>" + stars, 0);
+        QCOMPARE(loadOne(photo)->rating, 4);
+        write("<xmp:Rating>0</xmp:Rating>" + stars, 1);
+        QCOMPARE(loadOne(photo)->rating, 0);
     }
 
     void backupsHaveNoStarsCategoriesOrThumbnails()

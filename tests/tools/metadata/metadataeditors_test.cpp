@@ -104,6 +104,18 @@ class MetadataEditorsTest : public ModelTestBase {
     QStringList messages;
     QMessageBox::StandardButton answer = QMessageBox::Yes;
 
+    // For the first file
+    bool typeDateTaken(const QDate &date, const QTime &time)
+    {
+        return run<DlgTimestamp>({ 0 }, [=](DlgTimestamp *dialog) {
+            dialog->findChild<QRadioButton *>("rbSpecific")->setChecked(true);
+            dialog->findChild<QDateEdit *>("deSpecific")->setDate(date);
+            dialog->findChild<QTimeEdit *>("teSpecific")->setTime(time);
+            dialog->findChild<QCheckBox *>("cbExifTaken")->setChecked(true);
+            dialog->findChild<QPushButton *>("pbWrite")->click();
+        });
+    }
+
 private slots:
     void init()
     {
@@ -713,13 +725,7 @@ private slots:
         QVERIFY(testing::ffmpeg({ "-f", "lavfi", "-i", "color=red:s=32x16:d=0.2", "-c:v", "mjpeg", "-metadata",
             "creation_time=2024-05-01T12:00:00Z", "-metadata", "com.android.version=10", "-movflags",
             "use_metadata_tags", folder + "1.mov" }));
-        QVERIFY(run<DlgTimestamp>({ 0 }, [](DlgTimestamp *dialog) {
-            dialog->findChild<QRadioButton *>("rbSpecific")->setChecked(true);
-            dialog->findChild<QDateEdit *>("deSpecific")->setDate({ 2024, 12, 3 });
-            dialog->findChild<QTimeEdit *>("teSpecific")->setTime({ 11, 0 });
-            dialog->findChild<QCheckBox *>("cbExifTaken")->setChecked(true);
-            dialog->findChild<QPushButton *>("pbWrite")->click();
-        }));
+        QVERIFY(typeDateTaken({ 2024, 12, 3 }, { 11, 0 }));
         QCOMPARE(ExifTool::instance()->tagValue(folder + "1.mov", "CreateDate"), "2024:12:03 10:00:00");
     }
 
@@ -729,13 +735,7 @@ private slots:
         makePhotos(0);
         QVERIFY(testing::ffmpeg({ "-f", "lavfi", "-i", "color=red:s=32x16:d=0.2", "-c:v", "mjpeg", "-metadata",
             "creation_time=2024-05-01T12:00:00Z", folder + "1.mov" }));
-        QVERIFY(run<DlgTimestamp>({ 0 }, [](DlgTimestamp *dialog) {
-            dialog->findChild<QRadioButton *>("rbSpecific")->setChecked(true);
-            dialog->findChild<QDateEdit *>("deSpecific")->setDate({ 1966, 7, 30 });
-            dialog->findChild<QTimeEdit *>("teSpecific")->setTime({ 15, 0 });
-            dialog->findChild<QCheckBox *>("cbExifTaken")->setChecked(true);
-            dialog->findChild<QPushButton *>("pbWrite")->click();
-        }));
+        QVERIFY(typeDateTaken({ 1966, 7, 30 }, { 15, 0 }));
         const QDateTime first(QDate(1904, 1, 1), { 0, 0 }, Qt::UTC), typed(QDate(1966, 7, 30), { 15, 0 }, Qt::UTC);
         const quint32 stored = qToBigEndian(quint32(first.secsTo(typed)));
         QVERIFY(testing::readFile(folder + "1.mov").contains({ reinterpret_cast<const char *>(&stored), 4 }));
