@@ -62,7 +62,7 @@ bool AbstractViewWindow::canClose()
 {
     if (!imageSaver->isBusy())
         imageEdits->settleTool();
-    return canLeaveImage();
+    return imageSaver->canClose();
 }
 
 bool AbstractViewWindow::save()

@@ -126,6 +126,12 @@ bool ViewSaver::canLeaveImage()
     return leavingAllowed;
 }
 
+bool ViewSaver::canClose()
+{
+    const QScopedValueRollback<bool> guard(closing, true);
+    return canLeaveImage();
+}
+
 bool ViewSaver::settleEdits()
 {
     const int policy = AppSettings::instance()->savingChanges;
@@ -154,7 +160,9 @@ ViewSaver::Answer ViewSaver::askSaveChanges()
     box->addButton(QMessageBox::Yes)->setText(tr("&Save"));
     QAbstractButton *discardButton = box->addButton(QMessageBox::No);
     discardButton->setText(tr("&Don't Save"));
-    new SecondClickFilter(discardButton);
+    // Whoever turns to another file has answered no question before, and may be quick.
+    if (closing)
+        new SecondClickFilter(discardButton);
     box->addButton(QMessageBox::Cancel);
     box->setDefaultButton(QMessageBox::Yes);
     box->setCheckBox(new QCheckBox(tr("Don't ask again")));

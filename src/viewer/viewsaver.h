@@ -21,6 +21,7 @@ public:
     explicit ViewSaver(AbstractViewWindow *window);
 
     bool canLeaveImage();
+    bool canClose();
     bool save();
     // With `saveAs` the window goes on with the new file, else it keeps its own.
     bool saveCurrent(bool saveAs);
@@ -78,4 +79,5 @@ private:
     bool writtenWithLoss = false;
     bool busy = false;
     bool leavingAllowed = false;
+    bool closing = false;
 };

@@ -42,14 +42,16 @@ private slots:
         const auto restore = qScopeGuard(
             [interval = QApplication::doubleClickInterval()] { QApplication::setDoubleClickInterval(interval); });
         QApplication::setDoubleClickInterval(60000);
-        ViewerFixture f;
-        QVERIFY(f.openTurned("a.png"));
-        f.user.before = [](QDialog *dialog) {
-            QTest::mouseClick(static_cast<QMessageBox *>(dialog)->button(QMessageBox::No), Qt::LeftButton);
-        };
-        f.window->onFileNext();
-        QCOMPARE(f.user.seen, QStringList{ "Save changed file" });
-        QVERIFY(f.window->isModified());
+        for (const bool closing : { true, false }) { // nobody has asked before a step to the next file
+            ViewerFixture f;
+            QVERIFY(f.openTurned("a.png"));
+            f.user.before = [](QDialog *dialog) {
+                QTest::mouseClick(static_cast<QMessageBox *>(dialog)->button(QMessageBox::No), Qt::LeftButton);
+            };
+            closing ? void(f.window->canClose()) : f.window->onFileNext();
+            QCOMPARE(f.user.seen, QStringList{ "Save changed file" });
+            QCOMPARE(f.window->isModified(), closing);
+        }
     }
 
     void everyWayOutAsksOnce()
