@@ -242,6 +242,20 @@ private slots:
         }
     }
 
+    // A copy, or the result of a run with "Preserve extension".
+    void whatHasTheEndingOfItsInputIsFoundAgain()
+    {
+        settings.folder = at("o");
+        setInputs({ "a.JPG", "b.JPG" });
+        QVERIFY(make({ "o/a.JPG", "o/b.JPG" }));
+        settings.overwrite = ConvertSettings::Skip;
+        QCOMPARE(results(), QStringList({ "skipped", "skipped" }));
+        settings.overwrite = ConvertSettings::Ask;
+        reply = OutputNaming::YesToAll;
+        QCOMPARE(results(), QStringList({ "!o/a.JPG", "!o/b.JPG" }));
+        QCOMPARE(questions, QStringList("o/a.JPG"));
+    }
+
     // "Select all" takes both. Each further run finds what the first has made.
     void rawPhotosBesideTheirJpegs()
     {

@@ -258,7 +258,11 @@ void OutputNaming::keepEndingOfInput(const Source &source, const QString &input,
 // whose results go to one place.
 void OutputNaming::tellFromNeighbour(const Source &source, const QString &input, Target &target)
 {
-    const QString existing = fileAt(target.path());
+    const QString existing = fileAt(target.path()), own = PathParts(input).extension;
+    // With the input's own ending it is no other photo, but what a copy or "Preserve extension" has left there.
+    if ((settings.overwrite == ConvertSettings::Ask || settings.overwrite == ConvertSettings::Skip)
+        && !inputs.contains(existing) && PathParts(existing).extension == own && !existing.isEmpty())
+        target.extension = own;
     // "Skip" passes over what an earlier run has made, also when that is chosen, too.
     const bool isOfSameShot = replaces() && inputs.contains(existing)
         && !target.name.compare(PathParts(input).baseName, Qt::CaseInsensitive);
@@ -268,7 +272,7 @@ void OutputNaming::tellFromNeighbour(const Source &source, const QString &input,
         && isClaimed(target.path(), source.inputIndex) && !isNameOfInput(input, target.path());
     if (!isOther && !isSecond && !target.isBesideInput())
         return;
-    target.name += '_' + PathParts(input).extension.toLower();
+    target.name += '_' + own.toLower();
     changeCase(settings.nameCase, target.name, target.extension);
 }
 
