@@ -182,14 +182,18 @@ void ThumbJob::takeInformation()
 }
 
 // Those of `before` that the file says it has none of.
-static int declinedMarks(const QString &path, const ZOV_METADATA_BLOCK *blocks, int before)
+static int declinedMarks(const QString &path, const ZOV_METADATA_BLOCK *blocks, const FileRow &row, int before)
 {
-    const XmpMetadata xmp(blocks);
+    const XmpMetadata xmp(blocks), former((row.matches ? row.info : row.formerInfo).info.metadata);
     const std::optional<bool> isKnownThere
         = xmp.value("dt.xmp_version").isEmpty() ? std::nullopt : isKnownToDarktable(sidecarOf(path).packet);
-    if (!isKnownThere.value_or(true))
+    // Its first sidecar may come long after it has read the photo.
+    if (isKnownThere && (!*isKnownThere || !row.hadSidecar))
         return 0;
-    const bool declinesStars = (before & 0xFF) && !xmp.value("xmp.Rating").isEmpty() && xmp.rating() == 0;
+    // A photo that was exported or copied anew lacks what we had written there. Who removes stars leaves one of both.
+    const bool isAnew
+        = !former.value("MicrosoftPhoto.Rating").isEmpty() && xmp.value("MicrosoftPhoto.Rating").isEmpty();
+    const bool declinesStars = (before & 0xFF) && !isAnew && !xmp.value("xmp.Rating").isEmpty() && xmp.rating() == 0;
     // darktable leaves out the list of a photo without a colour.
     const bool hasLabel = !xmp.value("xmp.Label").isEmpty() || !xmp.value("dt.colorlabels").isEmpty();
     const bool declinesLabel
@@ -210,7 +214,7 @@ int ThumbJob::removedMarks() const
     const int before = lostSidecar || isOlder || !isNewer
         ? 0
         : ItemData::ratingLabelFromXmp(row.matches ? row.info : row.formerInfo, true);
-    return before ? declinedMarks(path, result->info.info.metadata, before) : 0;
+    return before ? declinedMarks(path, result->info.info.metadata, row, before) : 0;
 }
 
 void ThumbJob::noteFileRead()

@@ -223,6 +223,22 @@ private slots:
         }
     }
 
+    // As when it is exported once more
+    void starsStayWhenAPhotoIsWrittenAnew()
+    {
+        const QString photo = folder.filePath("anew.jpg");
+        QVERIFY(writeJpeg(photo, quadrants(64, 48)));
+        QVERIFY(writeXmpFieldsToFile(photo, { { "xmp.Rating", 4 } }, 0, MetadataUpdateOptions()));
+        QCOMPARE(loadOne(photo)->rating, 4);
+        QVERIFY(writeJpeg(photo, quadrants(64, 48)));
+        ExifTool::instance()->writeTags(photo, { "-XMP-xmp:Rating=0" }, false, false);
+        QFile file(photo);
+        QVERIFY(file.open(QIODevice::ReadWrite));
+        QVERIFY(file.setFileTime(QDateTime::currentDateTime().addDays(1), QFileDevice::FileModificationTime));
+        file.close();
+        QCOMPARE(loadOne(photo)->rating, 4);
+    }
+
     void starsOfALostSidecarStay()
     {
         const QString photo = folder.filePath("lost.jpg"), sidecar = folder.filePath("lost.xmp");
@@ -275,6 +291,14 @@ private slots:
             QCOMPARE(result->colorLabel, ours.isEmpty() ? 0 : 1);
             QCOMPARE(result->rating, ours.isEmpty() ? 0 : 4);
         }
+
+        // Stars in the photo that it has read before they were given
+        QVERIFY(QFile::remove(photo + ".xmp") && writeJpeg(photo, quadrants(64, 48)));
+        QVERIFY(writeXmpFieldsToFile(photo, { { "xmp.Rating", 4 } }, 0, MetadataUpdateOptions()));
+        CDB::instance()->deleteImage(photo);
+        QCOMPARE(loadOne(photo)->rating, 4);
+        write("<xmp:Rating>0</xmp:Rating>", 1000);
+        QCOMPARE(loadOne(photo)->rating, 4);
 
         // A photo that it has exported, beside the sidecar of another program
         QVERIFY(QFile::remove(photo + ".xmp") && writeJpeg(photo, quadrants(64, 48)));
