@@ -9,6 +9,7 @@
 #include <QFileDialog>
 #include <QHeaderView>
 #include <QScreen>
+#include <QSettings>
 #include <QSplitter>
 #include <QStandardPaths>
 #include <QTreeView>
@@ -113,9 +114,22 @@ void improveFileDialog(QFileDialog *dialog)
     splitter->setSizes({ 10 * line, 44 * line });
 
     QList<QUrl> places = dialog->sidebarUrls();
+    QStringList added;
     for (const QUrl &place : usualPlaces()) {
-        if (!places.contains(place))
-            places.append(place);
+        if (places.contains(place))
+            continue;
+        places.append(place);
+        added.append(place.toString());
     }
+    if (added.isEmpty())
+        return;
     dialog->setSidebarUrls(places);
+    // Qt has stored them by then. The next dialog would wait for one whose disk has died since.
+    QObject::connect(dialog, &QObject::destroyed, [added] {
+        QSettings qt(QSettings::UserScope, "QtProject");
+        QStringList stored = qt.value("FileDialog/shortcuts").toStringList();
+        for (const QString &place : added)
+            stored.removeAll(place);
+        qt.setValue("FileDialog/shortcuts", stored);
+    });
 }

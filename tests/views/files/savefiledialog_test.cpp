@@ -4,6 +4,7 @@
 #include "views/files/savefiledialog.h"
 
 #include <QHeaderView>
+#include <QStandardPaths>
 
 class SaveFileDialogTest : public QObject {
     Q_OBJECT
@@ -107,6 +108,21 @@ private slots:
         for (int column : { 1, 3 })
             QTRY_VERIFY(details->columnWidth(column) >= view->sizeHintForColumn(column));
         QTRY_VERIFY(details->header()->length() <= details->viewport()->width());
+    }
+
+    // Qt stores what stands at the side, and its next dialog would wait for a disk that has died since.
+    void usualPlacesAreNotStored()
+    {
+        const QString folder = QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
+        QVERIFY(QDir().mkpath(folder));
+        const QUrl pictures = QUrl::fromLocalFile(folder);
+        {
+            SaveFileDialog dialog(nullptr, dir.filePath("scan"), zovGetFormatIndexByName("jpeg"));
+            QVERIFY(dialog.sidebarUrls().contains(pictures));
+        }
+        const QSettings qt(QSettings::UserScope, "QtProject");
+        const QStringList stored = qt.value("FileDialog/shortcuts").toStringList();
+        QVERIFY(!stored.isEmpty() && !stored.contains(pictures.toString()));
     }
 
     void asksAboutTheFileThatWouldBeReplaced()
