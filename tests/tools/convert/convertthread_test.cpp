@@ -400,7 +400,8 @@ private slots:
         QVERIFY(makeInputs());
         const QString path = at("in/b/2.png");
         QVERIFY(QFile::setPermissions(path, QFile::ReadOwner));
-        const ConvertThread::ConvertedInput original = { path, QFileInfo(path).metadataChangeTime(), QString() };
+        const ConvertThread::ConvertedInput original
+            = { path, QFileInfo(path).metadataChangeTime(), QString(), QString() };
         QVERIFY(!deleteOriginal(original, false));
         QVERIFY(QFile::exists(path));
     }
