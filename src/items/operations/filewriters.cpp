@@ -314,7 +314,7 @@ static bool moveFilm(const QString &path, const QDateTime &film, const QDateTime
 {
     const auto shift = [&](const QDateTime &from) {
         return from == taken
-            || ExifTool::instance()->shiftFilmDates(path, from.secsTo(taken), AppSettings::instance()->lotherBackup);
+            || ExifTool::instance()->moveFilmDates(path, from, taken, AppSettings::instance()->lotherBackup);
     };
     if (!shift(film))
         return false;

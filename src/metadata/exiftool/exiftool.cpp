@@ -247,13 +247,18 @@ QByteArray ExifTool::writeTags(
     return rewrite(path, command);
 }
 
+static QByteArray dateText(const QDateTime &date)
+{
+    return QLocale::c().toString(date, u"\"yyyy:MM:dd HH:mm:ss\"").toLatin1();
+}
+
 QByteArray ExifTool::writeDates(const QString &path, const QDateTime &dateTaken, const QDateTime &dateDigitized,
     const QDateTime &dateModified, bool keepBackup, bool force)
 {
     QByteArrayList command;
     const auto addDate = [&](const char *assignment, const QDateTime &date) {
         if (date.isValid())
-            command << assignment + QLocale::c().toString(date, u"\"yyyy:MM:dd HH:mm:ss\"").toLatin1();
+            command << assignment + dateText(date);
     };
     addDate("-dateTimeOriginal=", dateTaken);
     addDate("-createDate=", dateDigitized);
@@ -266,8 +271,9 @@ QByteArray ExifTool::writeDates(const QString &path, const QDateTime &dateTaken,
     return rewrite(path, command);
 }
 
-bool ExifTool::shiftFilmDates(const QString &path, qint64 seconds, bool keepBackup)
+bool ExifTool::moveFilmDates(const QString &path, const QDateTime &from, const QDateTime &to, bool keepBackup)
 {
+    const qint64 seconds = from.secsTo(to);
     constexpr qint64 secondsOfDay = 24 * 60 * 60;
     const QByteArray days = QByteArray::number(qAbs(seconds) / secondsOfDay),
                      time = QTime(0, 0).addSecs(int(qAbs(seconds) % secondsOfDay)).toString("H:m:s").toLatin1(),
@@ -277,6 +283,10 @@ bool ExifTool::shiftFilmDates(const QString &path, qint64 seconds, bool keepBack
     for (const char *date :
         { "-QuickTime:CreateDate", "-QuickTime:TrackCreateDate", "-QuickTime:MediaCreateDate", "-Keys:CreationDate" })
         command << date + shift;
+    // Many programs look there first. Films that lack them get none.
+    command << "-wm"
+            << "w"
+            << "-UserData:DateTimeOriginal=" + dateText(to) << "-XMP-exif:DateTimeOriginal=" + dateText(to);
     if (!keepBackup)
         command << "-overwrite_original";
     return rewrite(path, command).contains("1 image files updated") && succeeded();

@@ -43,7 +43,7 @@ public:
     QByteArray writeDates(const QString &path, const QDateTime &dateTaken, const QDateTime &dateDigitized,
         const QDateTime &dateModified, bool keepBackup, bool force);
     // All dates that tell when a MOV, MP4 or 3GP film was taken. Those that were never set stay so. False on failure.
-    bool shiftFilmDates(const QString &path, qint64 seconds, bool keepBackup);
+    bool moveFilmDates(const QString &path, const QDateTime &from, const QDateTime &to, bool keepBackup);
 
 private:
     QByteArray rewrite(const QString &path, const QByteArrayList &command);

@@ -686,8 +686,9 @@ private slots:
         QVERIFY(testing::ffmpeg(picture + dated + QStringList(folder + "2.mov")));
         QVERIFY(testing::ffmpeg(picture + dated + QStringList(folder + "3.mov")));
         QVERIFY(testing::ffmpeg(picture + QStringList(folder + "4.mov")));
-        ExifTool::instance()->writeTags(
-            folder + "3.mov", { "-Keys:CreationDate=2024:05:01 14:00:00+02:00" }, false, false);
+        ExifTool::instance()->writeTags(folder + "3.mov",
+            { "-Keys:CreationDate=2024:05:01 14:00:00+02:00", "-XMP-exif:DateTimeOriginal=2024:05:01 14:00:00" }, false,
+            false);
         const QByteArray undated = testing::readFile(folder + "4.mov");
         QVERIFY(run<DlgTimestamp>({ 0, 1, 2, 3 }, [](DlgTimestamp *dialog) {
             dialog->findChild<QRadioButton *>("rbChoice")->setChecked(true);
@@ -701,12 +702,14 @@ private slots:
         const std::pair<const char *, const char *> expected[] = {
             { "1.jpg", "2024:04:30 13:02:03" },
             { "2.mov", "2024:04:30 13:02:03 2024:04:30 13:02:03 2024:04:30 13:02:03" },
-            { "3.mov", "2024:04:30 13:02:03 2024:04:30 13:02:03 2024:04:30 13:02:03 2024:04:30 15:02:03+02:00" },
+            { "3.mov",
+                "2024:04:30 13:02:03 2024:04:30 13:02:03 2024:04:30 13:02:03 2024:04:30 15:02:03+02:00 "
+                "2024:04:30 15:02:03" },
         };
         for (const auto &[name, dates] : expected) {
             const QByteArray reply = ExifTool::instance()->run(folder + name,
                 { "-s3", "-ExifIFD:DateTimeOriginal", "-QuickTime:CreateDate", "-QuickTime:TrackCreateDate",
-                    "-QuickTime:MediaCreateDate", "-Keys:CreationDate" });
+                    "-QuickTime:MediaCreateDate", "-Keys:CreationDate", "-XMP-exif:DateTimeOriginal" });
             QCOMPARE(reply.simplified(), dates);
         }
         QCOMPARE(testing::readFile(folder + "4.mov"), undated);
