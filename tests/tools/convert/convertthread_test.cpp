@@ -593,6 +593,11 @@ private slots:
         settings.inputs = QStringList(tiff);
         run(1);
         QCOMPARE(XmpMetadata(tiff + ".xmp").value("tiff.Orientation"), "1");
+
+        // Nor does the file's own text, once it comes without its sidecar.
+        ExifTool::instance()->writeTags(tiff, { "-EXIF:Orientation#=1", "-XMP-tiff:Orientation#=6" }, false, false);
+        run(1);
+        QCOMPARE(XmpMetadata(readEmbeddedMetadata(tiff).blocks).value("tiff.Orientation"), "1");
     }
 
     // "a.xmp" may be that of the result, or of another picture.
