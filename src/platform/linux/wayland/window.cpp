@@ -160,10 +160,11 @@ void WaylandWindow::show(QtWaylandClient::QWaylandBuffer *buffer, const QSize &s
     // Qt keeps a new size to itself while GNOME asks for no pictures, as when a window leaves full screen.
     if (shellSurface())
         shellSurface()->setWindowGeometry(windowContentGeometry());
-    // Qt doesn't send the same picture twice, but KDE waits for an answer before a window leaves full screen.
-    const bool isShown = buffer->committed();
+    // Qt doesn't send the same picture twice, but KDE waits for an answer before a window leaves full screen. With a
+    // picture of the former size, GNOME would leave a window that fills the screen at its former place.
+    const bool isAnswer = buffer->committed() && size == surfaceSize();
     safeCommit(buffer, changedPixels);
-    if (isShown && wlSurface())
+    if (isAnswer && wlSurface())
         wl_surface_commit(wlSurface());
 }
 
