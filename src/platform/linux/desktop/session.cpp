@@ -113,7 +113,8 @@ bool platform::canKeepOnTop()
 
 bool platform::moveWithMouse(QWidget *window)
 {
-    QWindow *handle = window->window()->windowHandle();
+    // The desktop moves it by any button, also by the one that opens a menu.
+    QWindow *handle = QGuiApplication::mouseButtons() == Qt::LeftButton ? window->window()->windowHandle() : nullptr;
     return !QX11Info::isPlatformX11() && handle && handle->startSystemMove();
 }
 
