@@ -178,6 +178,7 @@ void PageManager::openInViewer(
     if (auto *former = qobject_cast<BaseViewWindow *>(tabs->currentWidget()))
         former->leadsToBrowser = false;
     if (BaseViewWindow *viewer = selectViewerOf(file)) {
+        viewer->openedFile = file;
         viewer->openedFrom = openedFrom;
         viewer->leadsToBrowser = leadsToBrowser;
         return;
@@ -191,6 +192,7 @@ void PageManager::openInViewer(
     } else {
         viewer = addViewer();
     }
+    viewer->openedFile = file;
     viewer->openedFrom = openedFrom;
     viewer->leadsToBrowser = leadsToBrowser;
     auto *source = const_cast<ItemModel *>(model);
@@ -415,7 +417,7 @@ void PageManager::closePage(AbstractWindow *page)
         // Who has opened several photos together closes one after the other.
         if (leadsToBrowser || tabs->viewers().isEmpty())
             showBrowser(-1);
-        browserPage->thumbView()->returnTo(returnTo);
+        browserPage->thumbView()->returnTo(returnTo, closed->openedFile);
     }
     if (QWidget *current = tabs->currentWidget())
         (current->focusWidget() ? current->focusWidget() : current)->setFocus();

@@ -171,6 +171,8 @@ private slots:
             { "in a tab of yesterday", "a.png", "", false, "c.png", true },
             { "one of several", "b.png c.png", "", false, "b.png c.png" },
             { "none of several", "a.png b.png", "", false, "c.png" },
+            { "others gathered since", "b.png R&D-with-a-very-long-name.png", "", false,
+                "b.png R&D-with-a-very-long-name.png" },
             { "hidden by a filter", "a.png", "a.png", false, "" },
             { "saved in another folder", "a.png", "", false, "c.png", false, true },
             { "saved beside one of the results", "a.png", "", false, "c.png", true, false, true },

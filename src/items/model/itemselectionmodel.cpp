@@ -173,9 +173,12 @@ void ItemSelectionModel::selectFirstFile()
     }
 }
 
-void ItemSelectionModel::returnTo(const QString &file)
+void ItemSelectionModel::returnTo(const QString &file, const QString &first)
 {
-    const QModelIndex index = itemModel()->indexOfFilePath(file);
+    const QModelIndex index = itemModel()->indexOfFilePath(file), firstIndex = itemModel()->indexOfFilePath(first);
+    if (index.isValid() && firstIndex.isValid() && !isSelected(index) && !isSelected(firstIndex)
+        && selectedRows().size() > 1)
+        return;
     if (!isSelected(index)) {
         setCurrentRow(index.row());
     } else if (index.row() != currentRow()) {

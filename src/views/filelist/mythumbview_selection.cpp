@@ -147,9 +147,9 @@ bool MyThumbView::isUserChoosing() const
     return count > 1 || (count == 1 && isActiveWindow() && !sinceChoice.hasExpired(pauseAfterWork));
 }
 
-void MyThumbView::returnTo(const QString &file)
+void MyThumbView::returnTo(const QString &file, const QString &first)
 {
-    selection->returnTo(file);
+    selection->returnTo(file, first);
     sinceChoice.start(); // also when it was selected all the time
 }
 
