@@ -181,14 +181,22 @@ void ThumbJob::takeInformation()
         noteFileRead();
 }
 
+// Whether the photo was as it is now when darktable took it into its library.
+static bool wasImportedAsItIs(const QString &path, const XmpMetadata &xmp)
+{
+    const qint64 sinceYearOne = xmp.value("dt.import_timestamp").toLongLong(); // microseconds
+    return QDateTime(QDate(1, 1, 1), QTime(0, 0), Qt::UTC).addMSecs(sinceYearOne / 1000)
+        > QFileInfo(path).metadataChangeTime();
+}
+
 // Those of `before` that the file says it has none of.
 static int declinedMarks(const QString &path, const ZOV_METADATA_BLOCK *blocks, const FileRow &row, int before)
 {
     const XmpMetadata xmp(blocks), former((row.matches ? row.info : row.formerInfo).info.metadata);
     const std::optional<bool> isKnownThere
         = xmp.value("dt.xmp_version").isEmpty() ? std::nullopt : isKnownToDarktable(sidecarOf(path).packet);
-    // Its first sidecar may come long after it has read the photo.
-    if (isKnownThere && (!*isKnownThere || !row.hadSidecar))
+    // Its first sidecar may come long after it has read the photo, which has got its stars since.
+    if (isKnownThere && (!*isKnownThere || !(row.hadSidecar || wasImportedAsItIs(path, xmp))))
         return 0;
     // A photo that was exported or copied anew lacks what we had written there. Who removes stars leaves one of both.
     const bool isAnew

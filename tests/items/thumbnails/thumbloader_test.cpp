@@ -292,13 +292,20 @@ private slots:
             QCOMPARE(result->rating, ours.isEmpty() ? 0 : 4);
         }
 
-        // Stars in the photo that it has read before they were given
-        QVERIFY(QFile::remove(photo + ".xmp") && writeJpeg(photo, quadrants(64, 48)));
-        QVERIFY(writeXmpFieldsToFile(photo, { { "xmp.Rating", 4 } }, 0, MetadataUpdateOptions()));
-        CDB::instance()->deleteImage(photo);
-        QCOMPARE(loadOne(photo)->rating, 4);
-        write("<xmp:Rating>0</xmp:Rating>", 1000);
-        QCOMPARE(loadOne(photo)->rating, 4);
+        // Stars in the photo, which it has read before they were given, or afterwards
+        for (const int minutes : { -1, 1 }) {
+            QVERIFY(QFile::remove(photo + ".xmp") && writeJpeg(photo, quadrants(64, 48)));
+            QVERIFY(writeXmpFieldsToFile(photo, { { "xmp.Rating", 4 } }, 0, MetadataUpdateOptions()));
+            CDB::instance()->deleteImage(photo);
+            QCOMPARE(loadOne(photo)->rating, 4);
+            const qint64 imported
+                = QDateTime(QDate(1, 1, 1), QTime(0, 0), Qt::UTC).msecsTo(QDateTime::currentDateTime())
+                + minutes * 60000;
+            write("<xmp:Rating>0</xmp:Rating><darktable:import_timestamp>" + QByteArray::number(imported * 1000)
+                    + "</darktable:import_timestamp>",
+                1000);
+            QCOMPARE(loadOne(photo)->rating, minutes < 0 ? 4 : 0);
+        }
 
         // A photo that it has exported, beside the sidecar of another program
         QVERIFY(QFile::remove(photo + ".xmp") && writeJpeg(photo, quadrants(64, 48)));
