@@ -254,6 +254,10 @@ private slots:
         reply = OutputNaming::YesToAll;
         QCOMPARE(results(), QStringList({ "!o/a.JPG", "!o/b.JPG" }));
         QCOMPARE(questions, QStringList("o/a.JPG"));
+
+        settings.overwrite = ConvertSettings::Skip;
+        settings.nameCase = NameCase::AllUpper;
+        QCOMPARE(results(), QStringList({ "skipped", "skipped" }));
     }
 
     // "Select all" takes both. Each further run finds what the first has made.

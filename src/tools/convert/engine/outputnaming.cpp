@@ -261,8 +261,10 @@ void OutputNaming::tellFromNeighbour(const Source &source, const QString &input,
     const QString existing = fileAt(target.path()), own = PathParts(input).extension;
     // With the input's own ending it is no other photo, but what a copy or "Preserve extension" has left there.
     if ((settings.overwrite == ConvertSettings::Ask || settings.overwrite == ConvertSettings::Skip)
-        && !inputs.contains(existing) && PathParts(existing).extension == own && !existing.isEmpty())
+        && !inputs.contains(existing) && PathParts(existing).extension == own && !existing.isEmpty()) {
+        target.name = PathParts(existing).baseName;
         target.extension = own;
+    }
     // "Skip" passes over what an earlier run has made, also when that is chosen, too.
     const bool isOfSameShot = replaces() && inputs.contains(existing)
         && !target.name.compare(PathParts(input).baseName, Qt::CaseInsensitive);
