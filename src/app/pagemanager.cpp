@@ -446,8 +446,11 @@ bool PageManager::askPagesToClose()
     QWidget *const current = tabs->currentWidget();
     for (int i = 0; i < tabs->count(); ++i) {
         // The user sees the picture that the question is about.
-        if (const auto *viewer = qobject_cast<AbstractViewWindow *>(tabs->widget(i)); viewer && viewer->isModified())
+        if (auto *viewer = qobject_cast<AbstractViewWindow *>(tabs->widget(i)); viewer && viewer->isModified()) {
             tabs->setCurrentIndex(i);
+            if (tabs->count() > 1 && !viewer->canClose(true))
+                return false;
+        }
         QCloseEvent question;
         QCoreApplication::sendEvent(tabs->widget(i), &question);
         if (!question.isAccepted())

@@ -58,11 +58,11 @@ bool AbstractViewWindow::canLeaveImage()
 }
 
 // An open tool goes with the window, and what the user has typed or drawn with it must not.
-bool AbstractViewWindow::canClose()
+bool AbstractViewWindow::canClose(bool isQuitting)
 {
     if (!imageSaver->isBusy())
         imageEdits->settleTool();
-    return imageSaver->canClose();
+    return isQuitting ? imageSaver->canQuit() : canLeaveImage();
 }
 
 bool AbstractViewWindow::save()

@@ -45,7 +45,8 @@ public:
 
     // Saves or asks, as the settings say. False: the edited image has to stay.
     bool canLeaveImage();
-    bool canClose();
+    // `isQuitting`: the user has just answered a question.
+    bool canClose(bool isQuitting = false);
     bool save();
 
     bool isEmpty() const;

@@ -126,9 +126,9 @@ bool ViewSaver::canLeaveImage()
     return leavingAllowed;
 }
 
-bool ViewSaver::canClose()
+bool ViewSaver::canQuit()
 {
-    const QScopedValueRollback<bool> guard(closing, true);
+    const QScopedValueRollback<bool> guard(quitting, true);
     return canLeaveImage();
 }
 
@@ -160,8 +160,8 @@ ViewSaver::Answer ViewSaver::askSaveChanges()
     box->addButton(QMessageBox::Yes)->setText(tr("&Save"));
     QAbstractButton *discardButton = box->addButton(QMessageBox::No);
     discardButton->setText(tr("&Don't Save"));
-    // Whoever turns to another file has answered no question before, and may be quick.
-    if (closing)
+    // Whoever turns to another file, or closes this one, has answered no question before, and may be quick.
+    if (quitting)
         new SecondClickFilter(discardButton);
     box->addButton(QMessageBox::Cancel);
     box->setDefaultButton(QMessageBox::Yes);

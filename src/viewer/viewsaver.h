@@ -21,7 +21,7 @@ public:
     explicit ViewSaver(AbstractViewWindow *window);
 
     bool canLeaveImage();
-    bool canClose();
+    bool canQuit();
     bool save();
     // With `saveAs` the window goes on with the new file, else it keeps its own.
     bool saveCurrent(bool saveAs);
@@ -79,5 +79,5 @@ private:
     bool writtenWithLoss = false;
     bool busy = false;
     bool leavingAllowed = false;
-    bool closing = false;
+    bool quitting = false;
 };

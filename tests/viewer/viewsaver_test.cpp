@@ -42,15 +42,14 @@ private slots:
         const auto restore = qScopeGuard(
             [interval = QApplication::doubleClickInterval()] { QApplication::setDoubleClickInterval(interval); });
         QApplication::setDoubleClickInterval(60000);
-        for (const bool closing : { true, false }) { // nobody has asked before a step to the next file
+        for (const bool quitting : { true, false }) { // nobody has asked before the picture alone is closed
             ViewerFixture f;
             QVERIFY(f.openTurned("a.png"));
             f.user.before = [](QDialog *dialog) {
                 QTest::mouseClick(static_cast<QMessageBox *>(dialog)->button(QMessageBox::No), Qt::LeftButton);
             };
-            closing ? void(f.window->canClose()) : f.window->onFileNext();
+            QCOMPARE(f.window->canClose(quitting), !quitting);
             QCOMPARE(f.user.seen, QStringList{ "Save changed file" });
-            QCOMPARE(f.window->isModified(), closing);
         }
     }
 
