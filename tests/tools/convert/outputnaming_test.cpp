@@ -258,6 +258,9 @@ private slots:
         settings.overwrite = ConvertSettings::Skip;
         settings.nameCase = NameCase::AllUpper;
         QCOMPARE(results(), QStringList({ "skipped", "skipped" }));
+        settings.nameCase = NameCase::Unchanged;
+        setInputs({ "a.jpg" });
+        QCOMPARE(results(), QStringList("skipped"));
     }
 
     // "Select all" takes both. Each further run finds what the first has made.

@@ -259,11 +259,12 @@ void OutputNaming::keepEndingOfInput(const Source &source, const QString &input,
 void OutputNaming::tellFromNeighbour(const Source &source, const QString &input, Target &target)
 {
     const QString existing = fileAt(target.path()), own = PathParts(input).extension;
-    // With the input's own ending it is no other photo, but what a copy or "Preserve extension" has left there.
+    // With the input's own ending it is no other photo, but a copy, or what a run with other settings has left there.
     if ((settings.overwrite == ConvertSettings::Ask || settings.overwrite == ConvertSettings::Skip)
-        && !inputs.contains(existing) && PathParts(existing).extension == own && !existing.isEmpty()) {
+        && !existing.isEmpty() && !inputs.contains(existing)
+        && !own.compare(PathParts(existing).extension, Qt::CaseInsensitive)) {
         target.name = PathParts(existing).baseName;
-        target.extension = own;
+        target.extension = PathParts(existing).extension;
     }
     // "Skip" passes over what an earlier run has made, also when that is chosen, too.
     const bool isOfSameShot = replaces() && inputs.contains(existing)
