@@ -12,6 +12,7 @@
 #include "tools/rename/dlgrenamedup.h"
 #include "ui_dlgrename.h"
 #include "views/picture/mybitmapview.h"
+#include "widgets/diskanswer.h"
 #include "widgets/fields/combohistory.h"
 #include "widgets/formbinder.h"
 #include "widgets/longwork.h"
@@ -380,29 +381,44 @@ void DlgRename::onClearTemplate()
     ui->cbTemplate->setTemplate(QString());
 }
 
-QList<QTreeWidgetItem *> DlgRename::companionRows() const
+// Those that follow others of these files by themselves.
+static QSet<QString> companionsAmong(const QStringList &paths, const LongWork &work)
 {
-    QHash<QString, QTreeWidgetItem *> rowOfPath;
-    for (int i = 0; i < ui->twList->topLevelItemCount(); ++i) {
-        QTreeWidgetItem *row = ui->twList->topLevelItem(i);
-        rowOfPath.insert(row->data(OldName, pathRole).toString(), row);
-    }
-    const QStringList paths = rowOfPath.keys();
     const QSet<QString> chosen(paths.begin(), paths.end());
-    QList<QTreeWidgetItem *> found;
+    QSet<QString> found;
     CompanionFinder finder;
-    for (int i = 0; i < ui->twList->topLevelItemCount(); ++i) {
-        QTreeWidgetItem *row = ui->twList->topLevelItem(i);
-        if (found.contains(row))
+    for (const QString &path : paths) {
+        if (work.stop)
+            break;
+        if (found.contains(path))
             continue;
-        const QString folder = folderOfPath(row->data(OldName, pathRole).toString()), photo = row->text(OldName);
-        for (const QString &name : finder.followers(folder, photo, chosen) + finder.backups(folder, photo)) {
-            QTreeWidgetItem *companion = rowOfPath.value(folder + name);
-            if (companion && !found.contains(companion))
-                found.append(companion);
+        const QString folder = folderOfPath(path), photo = fileNameOfPath(path);
+        const auto isChosen = [&](const QString &name) { return chosen.contains(folder + name); };
+        QStringList names = finder.companions(folder, photo);
+        if (std::any_of(names.begin(), names.end(), isChosen))
+            names = finder.followers(folder, photo, chosen); // which may read each of them
+        for (const QString &name : names + finder.backups(folder, photo)) {
+            if (isChosen(name))
+                found.insert(folder + name);
         }
     }
     return found;
+}
+
+QList<QTreeWidgetItem *> DlgRename::companionRows() const
+{
+    QStringList paths;
+    for (int i = 0; i < ui->twList->topLevelItemCount(); ++i)
+        paths.append(ui->twList->topLevelItem(i)->data(OldName, pathRole).toString());
+    const QPointer<const DlgRename> alive = this;
+    const auto companions = askDiskForMany(QString(), [paths](LongWork &work) { return companionsAmong(paths, work); });
+    QList<QTreeWidgetItem *> rows;
+    for (int i = 0; alive && companions && i < ui->twList->topLevelItemCount(); ++i) {
+        QTreeWidgetItem *row = ui->twList->topLevelItem(i);
+        if (companions->contains(row->data(OldName, pathRole).toString()))
+            rows.append(row);
+    }
+    return rows;
 }
 
 void DlgRename::askAboutCompanions()
