@@ -113,7 +113,11 @@ bool MyView::set(const QString &requested, bool useThread, bool force, bool keep
     const QString file = requested; // it may be a name that is about to be cleared
     if (!force && file == fileName())
         return false;
-    noteStep();
+    // Who has changed the file that is being read wants the new one, and makes no step.
+    if (file == fileName())
+        leafing = false;
+    else
+        noteStep();
     if (!keepSelection)
         pendingSelection = QRect();
     else if (!isLoading())

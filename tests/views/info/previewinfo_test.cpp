@@ -1,3 +1,4 @@
+#include "image/bitmaploadthread.h"
 #include "items/model/itemselectionmodel.h"
 #include "items/operations/itemprocess.h"
 #include "metadata/exiftool/exiftool.h"
@@ -182,6 +183,19 @@ private slots:
         };
         ItemProcess::rewriteFiles(viewersList.get(), { viewersList->findRow("b.png") }, turn, false);
         QTRY_COMPARE(pane->currentBitmap().width(), 10);
+    }
+
+    void aPictureChangedWhileItLoadsIsReadAnew()
+    {
+        MyView *view = pane->view();
+        QSignalSpy loaded(view, &MyView::loaded);
+        QVERIFY(view->set(folder + "b.png", true, true));
+        while (view->findChild<BitmapLoadThread *>()->readyFilename().isEmpty())
+            QThread::yieldCurrentThread();
+        makePicture("b.png", 10, 20);
+        QVERIFY(view->set(folder + "b.png", true, true));
+        QVERIFY(loaded.count() || loaded.wait());
+        QCOMPARE(pane->currentBitmap().width(), 10);
     }
 
     void onlyAClickOnTheStripWrites()
