@@ -53,12 +53,14 @@ SaveFileDialog::SaveFileDialog(QWidget *parent, const QString &suggestedPath, in
 
     if (!baseName.isEmpty())
         proposeName();
-    // With another ending it may be another file's name. One that the user has chosen stays.
-    connect(this, &QFileDialog::filterSelected, this, [this] {
+    // In another folder or with another ending, other names are taken. One that the user has chosen stays.
+    const auto proposeAgain = [this] {
         const PathParts chosen(findChild<QLineEdit *>("fileNameEdit")->text());
         if (!baseName.isEmpty() && chosen.folder.isEmpty() && chosen.baseName == PathParts(proposed).baseName)
             proposeName();
-    });
+    };
+    connect(this, &QFileDialog::filterSelected, this, proposeAgain);
+    connect(this, &QFileDialog::directoryEntered, this, proposeAgain);
 }
 
 void SaveFileDialog::proposeName()
@@ -72,6 +74,10 @@ void SaveFileDialog::proposeName()
     if (proposed.contains('.'))
         proposed = fileNameOfPath(path);
     selectFile(directory().filePath(proposed));
+    // Qt leaves the field alone while it has the keys.
+    auto *name = findChild<QLineEdit *>("fileNameEdit");
+    name->setText(proposed);
+    name->selectAll();
 }
 
 void SaveFileDialog::fillFormats()

@@ -45,6 +45,7 @@ private slots:
     void proposesNoNameOfAnotherFile()
     {
         const QString folder = dir.filePath("card/");
+        const QTemporaryDir elsewhere;
         for (const char *name : { "a.dng", "a.JPG", "b.dng", "b.JPG", "b - Copy.Jpg", "c.1.dng", "c.1.jpg", "d.jpeg" })
             QVERIFY(testing::writeFile(folder + name, name));
         const struct {
@@ -61,6 +62,14 @@ private slots:
                 AppSettings::instance()->classicSaveDialog = classic;
                 const QString source = folder + c.source;
                 SaveFileDialog dialog(nullptr, source, zovGetFormatIndexByName(c.format), source);
+                QCOMPARE(nameField(dialog)->text(), c.proposed);
+                const auto enter = [&](const QString &place) {
+                    dialog.setDirectory(place);
+                    emit dialog.directoryEntered(place);
+                };
+                enter(elsewhere.path());
+                QCOMPARE(nameField(dialog)->text(), QString(c.proposed).remove(" - Copy"));
+                enter(folder);
                 QCOMPARE(nameField(dialog)->text(), c.proposed);
                 auto *formats = dialog.findChild<QComboBox *>("fileTypeCombo");
                 const auto choose = [&](const char *format) {
