@@ -383,8 +383,20 @@ void DlgExport::onSave()
 {
     const QString extension = zovGetFormatDefaultExtension(currentFormat());
     const QPointer<DlgExport> alive = this;
+    const QString suggested = suggestedPath(extension);
     const QPointer<QFileDialog> dialog
-        = newSaveDialog(this, tr("Save File"), proposedPath(suggestedPath(extension), fileName), extension);
+        = newSaveDialog(this, tr("Save File"), proposedPath(suggested, fileName), extension);
+    // In another folder, other names are taken. A dialog of the desktop has no such field.
+    if (auto *name = dialog->findChild<QLineEdit *>("fileNameEdit")) {
+        connect(dialog, &QFileDialog::directoryEntered, name, [=, proposed = name->text()]() mutable {
+            if (name->text() != proposed)
+                return;
+            const QString path = dialog->directory().filePath(fileNameOfPath(suggested));
+            proposed = fileNameOfPath(proposedPath(path, fileName));
+            name->setText(proposed);
+            name->selectAll();
+        });
+    }
     const auto target = chooseExportTarget(dialog, fileName, [this](const ExportTarget &file) {
         return file.losses(ui->spreview->view()->bitmap().zovBitmap(), exportParams(recipe()), lossesOfFile);
     });
