@@ -54,11 +54,17 @@ QWaylandShmBuffer *WaylandBackingStore::freeBuffer(const QSize &pixels)
     return buffers.front().get();
 }
 
+// With the frame.
+QSize WaylandBackingStore::pixelSize() const
+{
+    return (QSizeF(contentSize.grownBy(handle()->frameMargins())) * handle()->devicePixelRatio()).toSize();
+}
+
 void WaylandBackingStore::takeBuffer()
 {
     const qreal ratio = handle()->devicePixelRatio();
     const QMargins frame = handle()->frameMargins();
-    const QSize pixels = (QSizeF(contentSize.grownBy(frame)) * ratio).toSize();
+    const QSize pixels = pixelSize();
     QWaylandShmBuffer *buffer = freeBuffer(pixels);
     while (!buffer) {
         display->blockingReadEvents();
@@ -119,6 +125,11 @@ void WaylandBackingStore::flush(QWindow *, const QRegion &region, const QPoint &
         unflushed |= region;
         return;
     }
+    if (handle()->isAboutToPaintAnotherSize(contentSize))
+        return;
+    // The frame may have come or gone since, and the content isn't painted again.
+    if (current->size() != pixelSize())
+        takeBuffer();
     const QRect all(QPoint(), current->size());
     const QMargins frame = handle()->frameMargins();
     const qreal ratio = handle()->devicePixelRatio();

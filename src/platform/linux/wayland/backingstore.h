@@ -32,6 +32,7 @@ private:
 
     WaylandWindow *handle() const;
     Buffer *freeBuffer(const QSize &pixels);
+    QSize pixelSize() const;
     void takeBuffer();
     void drawFrame();
 

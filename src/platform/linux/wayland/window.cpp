@@ -8,6 +8,7 @@
 #include <QScreen>
 #include <QWidget>
 
+#include <private/qwindow_p.h>
 #include <qpa/qwindowsysteminterface.h>
 
 #include <QtWaylandClient/private/qwaylandabstractdecoration_p.h>
@@ -149,6 +150,14 @@ QImage WaylandWindow::frameImage()
     const QImage image = decoration()->contentImage();
     mScale = 1;
     return image;
+}
+
+// With a picture of the former size, GNOME takes a window that fills the screen for a small one, and shows what comes
+// next away from the corner, too.
+bool WaylandWindow::isAboutToPaintAnotherSize(const QSize &contentSize) const
+{
+    const bool haveWidgetsHeard = qt_window_private(window())->geometry.size() == window()->size();
+    return desktop.gnome && contentSize != geometry().size() && !haveWidgetsHeard;
 }
 
 void WaylandWindow::show(QtWaylandClient::QWaylandBuffer *buffer, const QSize &size, const QRegion &changedPixels)

@@ -31,6 +31,8 @@ public:
     // A screen that is switched on again gets its windows back before it tells how many pixels it has.
     static void onScreenPixelsChanged();
 
+    // The desktop has given the window another size, which its widgets hear of in a moment.
+    bool isAboutToPaintAnotherSize(const QSize &contentSize) const;
     // The buffer covers an area of this size, the frame included, with any number of pixels.
     void show(QtWaylandClient::QWaylandBuffer *buffer, const QSize &size, const QRegion &changedPixels);
     QImage frameImage();
