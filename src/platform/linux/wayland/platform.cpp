@@ -10,7 +10,7 @@
 #include <private/qguiapplication_p.h>
 #include <qpa/qplatformintegrationplugin.h>
 #include <qpa/qplatformtheme.h>
-#include <qpa/qwindowsysteminterface.h>
+#include <qpa/qwindowsysteminterface_p.h>
 
 #include <QtWaylandClient/private/qwaylandclientbufferintegration_p.h>
 #include <QtWaylandClient/private/qwaylanddisplay_p.h>
@@ -56,7 +56,7 @@ public:
             QCoreApplication::sendEvent(page, event);
             return true;
         }
-        if (event->type() == QEvent::KeyPress)
+        if (event->type() == QEvent::KeyPress || (event->type() == QEvent::Expose && isWithoutKeyboard(window)))
             activate(window);
         return false;
     }
@@ -66,6 +66,14 @@ private:
     {
         if (window != QGuiApplication::focusWindow())
             QWindowSystemInterface::handleWindowActivated<QWindowSystemInterface::SynchronousDelivery>(window);
+    }
+
+    // When a dialog opens over a window in full screen, sway leaves the keyboard there.
+    static bool isWithoutKeyboard(QWindow *window)
+    {
+        QWindow *active = QGuiApplication::focusWindow(), *dialog = nullptr;
+        return active && active->windowStates() & Qt::WindowFullScreen
+            && QGuiApplicationPrivate::instance()->isWindowBlocked(active, &dialog) && dialog == window;
     }
 
     void findAgain() const
@@ -84,6 +92,20 @@ private:
     }
 
     QtWaylandClient::QWaylandDisplay *const display;
+};
+
+// Qt drops the keys of a window that a dialog blocks.
+class KeysForDialogs : public QWindowSystemEventHandler {
+    bool sendEvent(QWindowSystemInterfacePrivate::WindowSystemEvent *event) override
+    {
+        if (event->type == QWindowSystemInterfacePrivate::Key) {
+            auto *key = static_cast<QWindowSystemInterfacePrivate::KeyEvent *>(event);
+            QWindow *dialog = nullptr;
+            if (key->window && QGuiApplicationPrivate::instance()->isWindowBlocked(key->window, &dialog) && dialog)
+                key->window = dialog;
+        }
+        return QWindowSystemEventHandler::sendEvent(event);
+    }
 };
 
 // Qt asks the OpenGL driver once whether windows may have frames. To load it would take a third of the program's start.
@@ -116,6 +138,7 @@ public:
         display()->supportsWindowDecoration();
         answerForFrames.reset();
         new ActiveWindowKeeper(display());
+        QWindowSystemInterfacePrivate::installWindowSystemEventHandler(&keysForDialogs);
         keepDialogsOverTheirWindow();
     }
 
@@ -158,6 +181,7 @@ private:
 
     platform::WaylandDesktop desktop{ display() };
     std::unique_ptr<AnswerForFrames> answerForFrames; // while Qt asks
+    KeysForDialogs keysForDialogs;
 };
 
 class WaylandPlatformPlugin : public QPlatformIntegrationPlugin {
