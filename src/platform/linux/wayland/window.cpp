@@ -16,6 +16,7 @@
 #include <QtWaylandClient/private/qwaylanddisplay_p.h>
 #include <QtWaylandClient/private/qwaylandinputdevice_p.h>
 #include <QtWaylandClient/private/qwaylandshellsurface_p.h>
+#include <QtWaylandClient/private/qwaylandsurface_p.h>
 
 #include <cmath>
 #include <gtk-shell.h>
@@ -91,8 +92,19 @@ void WaylandWindow::keepScreenOn(bool on)
 void WaylandWindow::onScreenPixelsChanged()
 {
     // The desktop may not have told the screen's new size yet.
-    for (WaylandWindow *window : allWindows())
+    for (WaylandWindow *window : allWindows()) {
+        QMetaObject::invokeMethod(window, &WaylandWindow::findScreen, Qt::QueuedConnection);
         QMetaObject::invokeMethod(window, &WaylandWindow::updatePixelRatio, Qt::QueuedConnection);
+    }
+}
+
+// When KDE moves a window back to a screen that is switched on again, Qt doesn't know that screen yet, takes the first
+// one instead, and would fill that in full screen.
+void WaylandWindow::findScreen()
+{
+    mLastReportedScreen = nullptr;
+    if (waylandSurface())
+        QMetaObject::invokeMethod(waylandSurface(), "screensChanged");
 }
 
 // Nobody tells where on its screen a window lies, so Qt takes the corner. But before it is shown, a window may be sent

@@ -41,6 +41,7 @@ private:
     void onSurfaceCreated();
     void onSurfaceDestroyed();
     void onScreenChanged();
+    void findScreen();
     void updatePixelRatio();
     void updateInhibitor();
     void putOverParent();
