@@ -94,14 +94,16 @@ private:
     QtWaylandClient::QWaylandDisplay *const display;
 };
 
-// Qt drops the keys of a window that a dialog blocks.
+// Qt drops the keys of a window that a dialog blocks. Where the keyboard is only late, that is right: they weren't
+// meant for the dialog.
 class KeysForDialogs : public QWindowSystemEventHandler {
     bool sendEvent(QWindowSystemInterfacePrivate::WindowSystemEvent *event) override
     {
         if (event->type == QWindowSystemInterfacePrivate::Key) {
             auto *key = static_cast<QWindowSystemInterfacePrivate::KeyEvent *>(event);
             QWindow *dialog = nullptr;
-            if (key->window && QGuiApplicationPrivate::instance()->isWindowBlocked(key->window, &dialog) && dialog)
+            if (key->window && key->window != QGuiApplication::focusWindow()
+                && QGuiApplicationPrivate::instance()->isWindowBlocked(key->window, &dialog) && dialog)
                 key->window = dialog;
         }
         return QWindowSystemEventHandler::sendEvent(event);
