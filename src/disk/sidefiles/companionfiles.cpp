@@ -286,9 +286,13 @@ QStringList CompanionFinder::followers(const QString &folder, const QString &fil
     const auto leaves = [&, companions = names](const QString &other) {
         return other == path || chosenPaths.contains(other) || companions.contains(fileNameOfPath(other));
     };
+    // Beside a raw file, a JPEG with an "a.jpg.xmp" doesn't read the raw file's "a.xmp". By itself it would.
+    const bool hasOwnSidecar
+        = !isCameraRawFile(fileName) && !ownsBaseName(folder, fileName) && !find(folder, fileName + ".xmp").isEmpty();
     const auto isOthers = [&](const QString &name) {
         const QStringList owners = ownersOf(folder + name, leaves);
-        return !owners.isEmpty() && std::none_of(owners.begin(), owners.end(), leaves);
+        const int leaving = int(std::count_if(owners.begin(), owners.end(), leaves));
+        return leaving < owners.size() && (leaving == 0 || (hasOwnSidecar && hasExtension(name, { "xmp" })));
     };
     names.erase(std::remove_if(names.begin(), names.end(), isOthers), names.end());
     return names;

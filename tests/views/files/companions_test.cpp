@@ -127,6 +127,11 @@ private slots:
             << ""
             << "a.cr2=a.cr2 a.jpg=a.jpg a.jpg.xmp=a.jpg.xmp"
             << "a.dng=a.dng a.jpg=a.jpg a.jpg.xmp=a.jpg.xmp";
+        QTest::newRow("cut a photo with a sidecar of its own") << "from/a.dng from/a.jpg from/a.jpg.xmp from/a.xmp to/"
+                                                               << "cut a.jpg alone"
+                                                               << ""
+                                                               << "a.dng=a.dng a.xmp=a.xmp"
+                                                               << "a.jpg=a.jpg a.jpg.xmp=a.jpg.xmp";
         QTest::newRow("move all") << three << "move a.dng"
                                   << ""
                                   << "" << all;
