@@ -22,6 +22,8 @@ QString proposedPath(const QString &path, const QString &source)
 {
     const auto findFree = [=] {
         const PathParts parts(path);
+        if (QDir::isAbsolutePath(source) && !platform::samePath(parts.folder, folderOfPath(source)))
+            return path;
         const Spellings names(parts.folder);
         const QString taken = names.find(parts.fileName());
         if (taken.isEmpty() || platform::samePath(parts.folder + taken, source))

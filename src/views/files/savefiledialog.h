@@ -11,8 +11,9 @@
 #include <functional>
 #include <optional>
 
-// The path, or that of a copy when another file than the source has it, in whatever case of letters: one key would
-// replace the camera's JPEG by the raw photo's. For each name that the user hasn't typed.
+// The path, or that of a copy when another file beside the source has it, in whatever case of letters: one key would
+// replace the camera's JPEG by the raw photo's. In another folder it is mostly an earlier result, which the user is
+// asked about and may want to replace. For each name that the user hasn't typed.
 QString proposedPath(const QString &path, const QString &source);
 
 class SaveFileDialog : public QFileDialog {

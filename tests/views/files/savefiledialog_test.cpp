@@ -47,7 +47,7 @@ private slots:
         const QString folder = dir.filePath("card/");
         const QTemporaryDir elsewhere;
         for (const char *name : { "a.dng", "a.JPG", "b.dng", "b.JPG", "b - Copy.Jpg", "c.1.dng", "c.1.jpg", "d.jpeg" })
-            QVERIFY(testing::writeFile(folder + name, name));
+            QVERIFY(testing::writeFile(folder + name, name) && testing::writeFile(elsewhere.filePath(name), name));
         const struct {
             const char *source, *format, *proposed, *otherFormat, *thenProposed;
         } cases[] = {
