@@ -175,10 +175,11 @@ void PageManager::openInViewer(
     const bool isListed = browserPage && browserPage->thumbView()->model()->findRow(file) >= 0;
     const QString openedFrom = isListed ? browserPage->currentFilename() : QString();
     const bool leadsToBrowser = browserPage && tabs->currentWidget() == browserPage;
+    const int selectedBefore = browserPage ? browserPage->thumbView()->selectionModel()->selectedRows().size() : 0;
     if (auto *former = qobject_cast<BaseViewWindow *>(tabs->currentWidget()))
         former->leadsToBrowser = false;
     if (BaseViewWindow *viewer = selectViewerOf(file)) {
-        viewer->openedFile = file;
+        viewer->selectedBefore = selectedBefore;
         viewer->openedFrom = openedFrom;
         viewer->leadsToBrowser = leadsToBrowser;
         return;
@@ -192,7 +193,7 @@ void PageManager::openInViewer(
     } else {
         viewer = addViewer();
     }
-    viewer->openedFile = file;
+    viewer->selectedBefore = selectedBefore;
     viewer->openedFrom = openedFrom;
     viewer->leadsToBrowser = leadsToBrowser;
     auto *source = const_cast<ItemModel *>(model);
@@ -417,7 +418,7 @@ void PageManager::closePage(AbstractWindow *page)
         // Who has opened several photos together closes one after the other.
         if (leadsToBrowser || tabs->viewers().isEmpty())
             showBrowser(-1);
-        browserPage->thumbView()->returnTo(returnTo, closed->openedFile);
+        browserPage->thumbView()->returnTo(returnTo, closed->selectedBefore);
     }
     if (QWidget *current = tabs->currentWidget())
         (current->focusWidget() ? current->focusWidget() : current)->setFocus();

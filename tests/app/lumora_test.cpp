@@ -166,13 +166,13 @@ private slots:
             const char *selectedLater;
             bool isOpenBefore = false; // and the browser has come to a list of results since
             bool isSavedElsewhere = false, isSavedBeside = false;
+            const char *gathered = nullptr; // in the browser, while the viewer was open
         } cases[] = {
             { "paged on", "a.png", "", false, "c.png" },
             { "in a tab of yesterday", "a.png", "", false, "c.png", true },
             { "one of several", "b.png c.png", "", false, "b.png c.png" },
             { "none of several", "a.png b.png", "", false, "c.png" },
-            { "others gathered since", "b.png R&D-with-a-very-long-name.png", "", false,
-                "b.png R&D-with-a-very-long-name.png" },
+            { "gathered since", "a.png", "", false, "a.png b.png", false, false, false, "a.png b.png" },
             { "hidden by a filter", "a.png", "a.png", false, "" },
             { "saved in another folder", "a.png", "", false, "c.png", false, true },
             { "saved beside one of the results", "a.png", "", false, "c.png", true, false, true },
@@ -187,10 +187,13 @@ private slots:
                 pages->open(file("a.png"), true);
                 browser->showFileList({ file("a.png"), file("c.png") });
             }
-            QStringList selected;
-            for (const QString &name : QString(c.selected).split(' '))
-                selected.append(file(name));
-            browser->selectionModel()->selectFiles(selected);
+            const auto select = [&](const char *names) {
+                QStringList selected;
+                for (const QString &name : QString(names).split(' '))
+                    selected.append(file(name));
+                browser->selectionModel()->selectFiles(selected);
+            };
+            select(c.selected);
             pages->open(file("a.png"), true);
             AbstractViewWindow *viewer = tabs->viewers().last();
             viewer->files()->completeList();
@@ -200,6 +203,8 @@ private slots:
                 viewer->files()->adoptFile(elsewhere.filePath("other.png"));
             if (c.isSavedBeside)
                 viewer->files()->adoptFile(file("b.png"));
+            if (c.gathered)
+                select(c.gathered);
             if (c.isElsewhere)
                 browser->setFilename(elsewhere.filePath("other.png"));
             if (*c.filter)

@@ -173,11 +173,10 @@ void ItemSelectionModel::selectFirstFile()
     }
 }
 
-void ItemSelectionModel::returnTo(const QString &file, const QString &first)
+void ItemSelectionModel::returnTo(const QString &file, int selectedBefore)
 {
-    const QModelIndex index = itemModel()->indexOfFilePath(file), firstIndex = itemModel()->indexOfFilePath(first);
-    if (index.isValid() && firstIndex.isValid() && !isSelected(index) && !isSelected(firstIndex)
-        && selectedRows().size() > 1)
+    const QModelIndex index = itemModel()->indexOfFilePath(file);
+    if (index.isValid() && !isSelected(index) && selectedRows().size() > qMax(selectedBefore, 1))
         return;
     if (!isSelected(index)) {
         setCurrentRow(index.row());

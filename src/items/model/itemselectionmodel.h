@@ -28,10 +28,10 @@ public:
     bool setCurrentFilename(const QString &filename);
     void selectFiles(const QStringList &paths);
     void selectFirstFile();
-    // The user has seen this file last, in another window that he had opened for `first`. Several that are selected
-    // with it stay so, as do several that he has gathered since, without `first`. When it isn't listed, none does, or
-    // the next command would work on a file that he has left behind.
-    void returnTo(const QString &file, const QString &first);
+    // The user has seen this file last, in another window. Several that are selected with it stay so, as do those that
+    // he has gathered since he opened that window, when `selectedBefore` were. When it isn't listed, none does, or the
+    // next command would work on a file that he has left behind.
+    void returnTo(const QString &file, int selectedBefore);
 
     // The selected indexes of column 0, in row order.
     QModelIndexList selectedRows() const;

@@ -98,7 +98,7 @@ public:
     void refreshAllThumbnails();
     void updateCatalogFromFiles();
     void updateFilesFromCatalog();
-    void returnTo(const QString &file, const QString &first); // from a viewer
+    void returnTo(const QString &file, int selectedBefore); // from a viewer
 
 public slots:
     void selectFilename(const QString &filename);

@@ -147,9 +147,9 @@ bool MyThumbView::isUserChoosing() const
     return count > 1 || (count == 1 && isActiveWindow() && !sinceChoice.hasExpired(pauseAfterWork));
 }
 
-void MyThumbView::returnTo(const QString &file, const QString &first)
+void MyThumbView::returnTo(const QString &file, int selectedBefore)
 {
-    selection->returnTo(file, first);
+    selection->returnTo(file, selectedBefore);
     sinceChoice.start(); // also when it was selected all the time
 }
 
