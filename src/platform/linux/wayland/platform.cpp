@@ -56,7 +56,9 @@ public:
             QCoreApplication::sendEvent(page, event);
             return true;
         }
-        if (event->type() == QEvent::KeyPress || (event->type() == QEvent::Expose && isWithoutKeyboard(window)))
+        if (event->type() == QEvent::KeyPress
+            || (event->type() == QEvent::Expose && window->isExposed()
+                && dialogWithoutKeyboard(QGuiApplication::focusWindow()) == window))
             activate(window);
         return false;
     }
@@ -68,22 +70,31 @@ private:
             QWindowSystemInterface::handleWindowActivated<QWindowSystemInterface::SynchronousDelivery>(window);
     }
 
-    // When a dialog opens over a window in full screen, sway leaves the keyboard there.
-    static bool isWithoutKeyboard(QWindow *window)
+    // When a dialog opens over a window in full screen, or over another dialog there, sway leaves the keyboard where it
+    // is. Null for other windows.
+    static QWindow *dialogWithoutKeyboard(QWindow *active)
     {
-        QWindow *active = QGuiApplication::focusWindow(), *dialog = nullptr;
-        return active && active->windowStates() & Qt::WindowFullScreen
-            && QGuiApplicationPrivate::instance()->isWindowBlocked(active, &dialog) && dialog == window;
+        QWindow *dialog = nullptr, *lowest = active;
+        while (lowest && !(lowest->windowStates() & Qt::WindowFullScreen))
+            lowest = lowest->transientParent();
+        const bool isOverIt = lowest && QGuiApplicationPrivate::instance()->isWindowBlocked(active, &dialog) && dialog
+            && lowest->isAncestorOf(dialog, QWindow::IncludeTransients);
+        return isOverIt ? dialog : nullptr;
     }
 
     void findAgain() const
     {
-        const QWindowList windows = QGuiApplication::focusWindow() ? QWindowList() : QGuiApplication::allWindows();
+        QWindow *active = QGuiApplication::focusWindow();
+        const QWindowList windows = active ? QWindowList() : QGuiApplication::allWindows();
         for (QWindow *window : windows) {
             const auto *handle = dynamic_cast<const QtWaylandClient::QWaylandWindow *>(window->handle());
-            if (handle && display->isWindowActivated(handle))
-                return QWindowSystemInterface::handleWindowActivated(window);
+            if (!active && handle && display->isWindowActivated(handle))
+                active = window;
         }
+        if (QWindow *dialog = dialogWithoutKeyboard(active); dialog && dialog->isExposed())
+            active = dialog;
+        if (active != QGuiApplication::focusWindow())
+            return QWindowSystemInterface::handleWindowActivated(active);
         // KDE takes the keyboard from all windows between a menu and the next one, which Qt would close at once if the
         // program counted as inactive.
         if (!QApplication::activePopupWidget())
@@ -94,16 +105,16 @@ private:
     QtWaylandClient::QWaylandDisplay *const display;
 };
 
-// Qt drops the keys of a window that a dialog blocks. Where the keyboard is only late, that is right: they weren't
-// meant for the dialog.
+// Qt drops the keys of a window that a dialog blocks. As long as the dialog isn't seen, that is right: they weren't
+// meant for it.
 class KeysForDialogs : public QWindowSystemEventHandler {
     bool sendEvent(QWindowSystemInterfacePrivate::WindowSystemEvent *event) override
     {
         if (event->type == QWindowSystemInterfacePrivate::Key) {
             auto *key = static_cast<QWindowSystemInterfacePrivate::KeyEvent *>(event);
             QWindow *dialog = nullptr;
-            if (key->window && key->window != QGuiApplication::focusWindow()
-                && QGuiApplicationPrivate::instance()->isWindowBlocked(key->window, &dialog) && dialog)
+            if (key->window && QGuiApplicationPrivate::instance()->isWindowBlocked(key->window, &dialog) && dialog
+                && dialog == QGuiApplication::focusWindow())
                 key->window = dialog;
         }
         return QWindowSystemEventHandler::sendEvent(event);

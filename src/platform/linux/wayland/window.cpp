@@ -206,8 +206,16 @@ void WaylandWindow::putOverParent()
 
 void WaylandWindow::setVisible(bool visible)
 {
-    QWaylandShmWindow::setVisible(visible);
     const bool isOfItsOwn = window()->type() == Qt::Window || window()->type() == Qt::Dialog;
+    // Right after a dialog has closed, no window counts as active, and the question that follows has no parent. Over a
+    // window in full screen, sway wouldn't show it.
+    static QPointer<QWindow> formerParent;
+    if (!visible && isOfItsOwn && window()->transientParent())
+        formerParent = window()->transientParent();
+    if (visible && isOfItsOwn && window()->isModal() && !window()->transientParent() && formerParent
+        && formerParent != window() && formerParent->isVisible() && formerParent->windowStates() & Qt::WindowFullScreen)
+        window()->setTransientParent(formerParent);
+    QWaylandShmWindow::setVisible(visible);
     if (visible && isOfItsOwn && desktop.gnome && transientParent() && !window()->windowStates())
         putOverParent();
     if (visible && isOfItsOwn && !qEnvironmentVariableIsEmpty(tokenVariable))
