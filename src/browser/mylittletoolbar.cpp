@@ -254,6 +254,7 @@ void MyLittleToolBar::setRatingOperator(int op)
 {
     ratingOperator = op;
     ratingOperatorButton->setIcon(namedIcon(op > 0 ? "op_more.png" : op < 0 ? "op_less.png" : "op_equal.png"));
+    ratingOperatorButton->setToolTip(op > 0 ? tr("At least") : op < 0 ? tr("At most") : tr("Exactly"));
 }
 
 void MyLittleToolBar::onRatingFlag()

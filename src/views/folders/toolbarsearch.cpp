@@ -33,6 +33,7 @@ ToolbarSearch::ToolbarSearch(QWidget *parent)
 
     QToolButton *magnifier = addButton(LeadingPosition);
     magnifier->setIcon(namedIcon("search.png"));
+    magnifier->setToolTip(tr("Search in"));
     magnifier->setMenu(searchInMenu);
     magnifier->setPopupMode(QToolButton::InstantPopup);
 
