@@ -175,7 +175,7 @@ void PageManager::openInViewer(
     const bool isListed = browserPage && browserPage->thumbView()->model()->findRow(file) >= 0;
     const QString openedFrom = isListed ? browserPage->currentFilename() : QString();
     const bool leadsToBrowser = browserPage && tabs->currentWidget() == browserPage;
-    const int selectedBefore = browserPage ? browserPage->thumbView()->selectionModel()->selectedRows().size() : 0;
+    const QStringList selectedBefore = browserPage ? browserPage->thumbView()->selectedItemPaths() : QStringList();
     if (auto *former = qobject_cast<BaseViewWindow *>(tabs->currentWidget()))
         former->leadsToBrowser = false;
     if (BaseViewWindow *viewer = selectViewerOf(file)) {

@@ -9,7 +9,7 @@ class BaseViewWindow : public AbstractViewWindow {
 public:
     BaseViewWindow(QWidget *parent, MainMenu *globalMenu);
 
-    int selectedBefore = 0; // how many files were, in the browser
+    QStringList selectedBefore; // in the browser
     // What the browser listed when the user opened a file out of it; else empty.
     QString openedFrom;
     // Opened out of the browser alone, not as one of several

@@ -173,6 +173,7 @@ private slots:
             { "one of several", "b.png c.png", "", false, "b.png c.png" },
             { "none of several", "a.png b.png", "", false, "c.png" },
             { "gathered since", "a.png", "", false, "a.png b.png", false, false, false, "a.png b.png" },
+            { "others gathered since", "a.png c.png", "", false, "a.png b.png", false, false, false, "a.png b.png" },
             { "hidden by a filter", "a.png", "a.png", false, "" },
             { "saved in another folder", "a.png", "", false, "c.png", false, true },
             { "saved beside one of the results", "a.png", "", false, "c.png", true, false, true },

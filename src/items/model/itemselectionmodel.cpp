@@ -173,10 +173,14 @@ void ItemSelectionModel::selectFirstFile()
     }
 }
 
-void ItemSelectionModel::returnTo(const QString &file, int selectedBefore)
+void ItemSelectionModel::returnTo(const QString &file, const QStringList &selectedBefore)
 {
     const QModelIndex index = itemModel()->indexOfFilePath(file);
-    if (index.isValid() && !isSelected(index) && selectedRows().size() > qMax(selectedBefore, 1))
+    const QVector<int> selected = selectedRowNumbers(this);
+    const auto isNew = [this, before = QSet<QString>(selectedBefore.begin(), selectedBefore.end())](
+                           int row) { return !before.contains(itemModel()->itemAt(row)->filePath()); };
+    if (index.isValid() && !isSelected(index) && selected.size() > 1
+        && std::any_of(selected.begin(), selected.end(), isNew))
         return;
     if (!isSelected(index)) {
         setCurrentRow(index.row());

@@ -31,7 +31,7 @@ public:
     // The user has seen this file last, in another window. Several that are selected with it stay so, as do those that
     // he has gathered since he opened that window, when `selectedBefore` were. When it isn't listed, none does, or the
     // next command would work on a file that he has left behind.
-    void returnTo(const QString &file, int selectedBefore);
+    void returnTo(const QString &file, const QStringList &selectedBefore);
 
     // The selected indexes of column 0, in row order.
     QModelIndexList selectedRows() const;

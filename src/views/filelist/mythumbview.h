@@ -46,6 +46,7 @@ public:
 
     ItemModel *model() const { return files; }
     ItemSelectionModel *selectionModel() const { return selection; }
+    QStringList selectedItemPaths() const;
     SelectionSource selectionSource() const;
     // The one that is shown. The focus of this widget goes to it.
     QAbstractItemView *currentView() const;
@@ -98,7 +99,7 @@ public:
     void refreshAllThumbnails();
     void updateCatalogFromFiles();
     void updateFilesFromCatalog();
-    void returnTo(const QString &file, int selectedBefore); // from a viewer
+    void returnTo(const QString &file, const QStringList &selectedBefore); // from a viewer
 
 public slots:
     void selectFilename(const QString &filename);
@@ -202,7 +203,6 @@ private:
     // Commands
     QVector<int> selectedFileRows() const;
     QVector<int> selectedItemRows() const;
-    QStringList selectedItemPaths() const;
     void startEdit();
     void transferSelection(bool move);
 

@@ -147,7 +147,7 @@ bool MyThumbView::isUserChoosing() const
     return count > 1 || (count == 1 && isActiveWindow() && !sinceChoice.hasExpired(pauseAfterWork));
 }
 
-void MyThumbView::returnTo(const QString &file, int selectedBefore)
+void MyThumbView::returnTo(const QString &file, const QStringList &selectedBefore)
 {
     selection->returnTo(file, selectedBefore);
     sinceChoice.start(); // also when it was selected all the time

@@ -62,7 +62,11 @@ SaveFileDialog::SaveFileDialog(QWidget *parent, const QString &suggestedPath, in
             proposeName();
     };
     connect(this, &QFileDialog::filterSelected, this, proposeAgain);
-    connect(this, &QFileDialog::directoryEntered, this, proposeAgain);
+    connect(this, &QFileDialog::directoryEntered, this, [=] {
+        // Also an ending that he has typed: it names the format.
+        if (findChild<QLineEdit *>("fileNameEdit")->text() == proposed)
+            proposeAgain();
+    });
 }
 
 void SaveFileDialog::proposeName()

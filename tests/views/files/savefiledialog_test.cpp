@@ -1,4 +1,5 @@
 #include "core/appsettings.h"
+#include "core/pathparts.h"
 #include "tests/support/dialogs.h"
 #include "tests/support/testing.h"
 #include "views/files/savefiledialog.h"
@@ -71,6 +72,12 @@ private slots:
                 QCOMPARE(nameField(dialog)->text(), QString(c.proposed).remove(" - Copy"));
                 enter(folder);
                 QCOMPARE(nameField(dialog)->text(), c.proposed);
+                const QString typed = PathParts(source).baseName + ".webp";
+                nameField(dialog)->setText(typed);
+                enter(elsewhere.path());
+                QCOMPARE(nameField(dialog)->text(), typed);
+                enter(folder);
+                nameField(dialog)->setText(c.proposed);
                 auto *formats = dialog.findChild<QComboBox *>("fileTypeCombo");
                 const auto choose = [&](const char *format) {
                     const int index = zovGetFormatIndexByName(format);
