@@ -178,12 +178,13 @@ void PageManager::openInViewer(
     const QStringList selectedBefore = browserPage ? browserPage->thumbView()->selectedItemPaths() : QStringList();
     if (auto *former = qobject_cast<BaseViewWindow *>(tabs->currentWidget()))
         former->leadsToBrowser = false;
-    if (BaseViewWindow *viewer = selectViewerOf(file)) {
+    const auto noteOrigin = [&](BaseViewWindow *viewer) {
         viewer->selectedBefore = selectedBefore;
         viewer->openedFrom = openedFrom;
         viewer->leadsToBrowser = leadsToBrowser;
-        return;
-    }
+    };
+    if (BaseViewWindow *viewer = selectViewerOf(file))
+        return noteOrigin(viewer);
 
     QPointer<BaseViewWindow> viewer = newTab ? nullptr : viewerToReuse();
     const bool reused = viewer;
@@ -193,9 +194,7 @@ void PageManager::openInViewer(
     } else {
         viewer = addViewer();
     }
-    viewer->selectedBefore = selectedBefore;
-    viewer->openedFrom = openedFrom;
-    viewer->leadsToBrowser = leadsToBrowser;
+    noteOrigin(viewer);
     auto *source = const_cast<ItemModel *>(model);
     const bool opened
         = image.isNull() ? viewer->open(file, source) : viewer->openLoaded(file, image, imageInfo, source);

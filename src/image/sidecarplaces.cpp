@@ -22,7 +22,7 @@ bool letSidecarFollow(
         if (forgetOldPixels)
             forgetOldPixels(blocks);
         edits.applyTo(blocks);
-        takeOverRegions(blocks, shown);
+        takeOverPlaces(blocks, shown);
         if (ZOV::xmpMentions(*blocks, "Orientation"))
             ZOV::setOrientationTag(*blocks, qMax(ZOV::orientationTag(shown), 1));
     });

@@ -58,11 +58,11 @@ bool AbstractViewWindow::canLeaveImage()
 }
 
 // An open tool goes with the window, and what the user has typed or drawn with it must not.
-bool AbstractViewWindow::canClose(bool isQuitting)
+bool AbstractViewWindow::canClose(bool hasAnswered)
 {
     if (!imageSaver->isBusy())
         imageEdits->settleTool();
-    return isQuitting ? imageSaver->canQuit() : canLeaveImage();
+    return imageSaver->canLeaveImage(hasAnswered);
 }
 
 bool AbstractViewWindow::save()

@@ -45,8 +45,7 @@ public:
 
     // Saves or asks, as the settings say. False: the edited image has to stay.
     bool canLeaveImage();
-    // `isQuitting`: the user has just answered a question.
-    bool canClose(bool isQuitting = false);
+    bool canClose(bool hasAnswered = false); // see ViewSaver
     bool save();
 
     bool isEmpty() const;

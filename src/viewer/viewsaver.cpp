@@ -114,28 +114,22 @@ bool ViewSaver::prepareImage()
     return true;
 }
 
-bool ViewSaver::canLeaveImage()
+bool ViewSaver::canLeaveImage(bool hasAnswered)
 {
     if (busy)
         return false;
     if (!window->edits()->isModified() || leavingAllowed)
         return true;
     // One action may come here several times, and is asked once.
-    leavingAllowed = settleEdits();
+    leavingAllowed = settleEdits(hasAnswered);
     QTimer::singleShot(0, this, [this] { leavingAllowed = false; });
     return leavingAllowed;
 }
 
-bool ViewSaver::canQuit()
-{
-    const QScopedValueRollback<bool> guard(quitting, true);
-    return canLeaveImage();
-}
-
-bool ViewSaver::settleEdits()
+bool ViewSaver::settleEdits(bool hasAnswered)
 {
     const int policy = AppSettings::instance()->savingChanges;
-    switch (policy == 0 ? askSaveChanges() : policy == 1 ? Save : Discard) {
+    switch (policy == 0 ? askSaveChanges(hasAnswered) : policy == 1 ? Save : Discard) {
     case Save:
         return save();
     case SaveAs:
@@ -147,7 +141,7 @@ bool ViewSaver::settleEdits()
     }
 }
 
-ViewSaver::Answer ViewSaver::askSaveChanges()
+ViewSaver::Answer ViewSaver::askSaveChanges(bool hasAnswered)
 {
     if (savesUnasked)
         return Save;
@@ -160,8 +154,7 @@ ViewSaver::Answer ViewSaver::askSaveChanges()
     box->addButton(QMessageBox::Yes)->setText(tr("&Save"));
     QAbstractButton *discardButton = box->addButton(QMessageBox::No);
     discardButton->setText(tr("&Don't Save"));
-    // Whoever turns to another file, or closes this one, has answered no question before, and may be quick.
-    if (quitting)
+    if (hasAnswered)
         new SecondClickFilter(discardButton);
     box->addButton(QMessageBox::Cancel);
     box->setDefaultButton(QMessageBox::Yes);

@@ -20,8 +20,8 @@ class ViewSaver : public QObject {
 public:
     explicit ViewSaver(AbstractViewWindow *window);
 
-    bool canLeaveImage();
-    bool canQuit();
+    // `hasAnswered`: the user has just answered a question, perhaps by a double click.
+    bool canLeaveImage(bool hasAnswered = false);
     bool save();
     // With `saveAs` the window goes on with the new file, else it keeps its own.
     bool saveCurrent(bool saveAs);
@@ -47,8 +47,8 @@ private:
     };
 
     bool prepareImage();
-    bool settleEdits();
-    Answer askSaveChanges();
+    bool settleEdits(bool hasAnswered);
+    Answer askSaveChanges(bool hasAnswered);
     uint lossesInPlace() const;
     bool canWriteInPlace() const;
     bool isNewPicture() const; // one in no file yet
@@ -79,5 +79,4 @@ private:
     bool writtenWithLoss = false;
     bool busy = false;
     bool leavingAllowed = false;
-    bool quitting = false;
 };

@@ -288,7 +288,7 @@ QStringList CompanionFinder::followers(const QString &folder, const QString &fil
     };
     // Beside a raw file, a JPEG with an "a.jpg.xmp" doesn't read the raw file's "a.xmp". By itself it would.
     const bool hasOwnSidecar
-        = !isCameraRawFile(fileName) && !ownsBaseName(folder, fileName) && !find(folder, fileName + ".xmp").isEmpty();
+        = !find(folder, fileName + ".xmp").isEmpty() && !isCameraRawFile(fileName) && !ownsBaseName(folder, fileName);
     const auto isOthers = [&](const QString &name) {
         const QStringList owners = ownersOf(folder + name, leaves);
         const int leaving = int(std::count_if(owners.begin(), owners.end(), leaves));

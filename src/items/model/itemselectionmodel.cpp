@@ -176,18 +176,18 @@ void ItemSelectionModel::selectFirstFile()
 void ItemSelectionModel::returnTo(const QString &file, const QStringList &selectedBefore)
 {
     const QModelIndex index = itemModel()->indexOfFilePath(file);
-    const QVector<int> selected = selectedRowNumbers(this);
-    const auto isNew = [this, before = QSet<QString>(selectedBefore.begin(), selectedBefore.end())](
-                           int row) { return !before.contains(itemModel()->itemAt(row)->filePath()); };
-    if (index.isValid() && !isSelected(index) && selected.size() > 1
-        && std::any_of(selected.begin(), selected.end(), isNew))
+    if (isSelected(index)) {
+        if (index.row() != currentRow()) {
+            select(index, Deselect); // the preview follows what is newly selected
+            setCurrentIndex(index, Select);
+        }
         return;
-    if (!isSelected(index)) {
-        setCurrentRow(index.row());
-    } else if (index.row() != currentRow()) {
-        select(index, Deselect); // the preview follows what is newly selected
-        setCurrentIndex(index, Select);
     }
+    const QVector<int> selected = selectedRowNumbers(this);
+    const QSet<QString> before(selectedBefore.begin(), selectedBefore.end());
+    const auto isNew = [&](int row) { return !before.contains(itemModel()->itemAt(row)->filePath()); };
+    if (!index.isValid() || selected.size() < 2 || std::none_of(selected.begin(), selected.end(), isNew))
+        setCurrentRow(index.row());
 }
 
 void ItemSelectionModel::selectFilename(const QString &filename)

@@ -542,27 +542,14 @@ void PhotoChange::compareWith(const ZOV_METADATA_BLOCK *shown)
     compareLabels();
 }
 
-// What the sidecar has hidden so far would turn the new pixels.
-static void takeOverOrientation(ZOV_METADATA_BLOCK **blocks, const ZOV_METADATA_BLOCK *shown)
-{
-    static constexpr char key[] = "tiff.Orientation";
-    XmpMetadata xmp(*blocks);
-    const QString former = xmp.value(key), orientation = XmpMetadata(shown).value(key);
-    if (former.isEmpty() || orientation.isEmpty() || former == orientation)
-        return;
-    xmp.setValue(key, orientation);
-    xmp.save(blocks);
-}
-
 EditedMetadata PhotoChange::ofFile() const
 {
     if (!isJoined)
         return EditedMetadata(after.blocks);
     EditedMetadata former(before.blocks), kept(own.blocks), now(after.blocks);
-    // Faces have followed the pixels, wherever they are told.
-    takeOverRegions(&former.blocks, after.blocks);
-    takeOverRegions(&kept.blocks, after.blocks);
-    takeOverOrientation(&kept.blocks, after.blocks);
+    // Faces have followed the pixels, wherever they are told. What the sidecar has hidden would turn the new ones.
+    takeOverPlaces(&former.blocks, after.blocks);
+    takeOverPlaces(&kept.blocks, after.blocks);
     setXmp(&now.blocks, kept.blockData(ZOV_BLOCK_XMP));
     setIptcRecords(&now.blocks, iptcRecordsOf(own.blocks));
     if (zovIptcDigestIsCurrent(own.blocks))

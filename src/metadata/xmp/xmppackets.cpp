@@ -57,20 +57,21 @@ static void removeProperties(ZOV_METADATA_BLOCK *blocks, const QVector<PropertyF
     });
 }
 
-void takeOverRegions(ZOV_METADATA_BLOCK **blocks, const ZOV_METADATA_BLOCK *picture)
+void takeOverPlaces(ZOV_METADATA_BLOCK **blocks, const ZOV_METADATA_BLOCK *picture)
 {
-    static const PropertyFamily families[] = { { xmp::mwgRegions, "Regions" }, { xmp::iptcExtension, "ImageRegion" },
-        { xmp::acdseeRegions, "Regions" }, { xmp::microsoftPhoto12, "RegionInfo" } };
+    static const PropertyFamily families[]
+        = { { xmp::mwgRegions, "Regions" }, { xmp::iptcExtension, "ImageRegion" }, { xmp::acdseeRegions, "Regions" },
+              { xmp::microsoftPhoto12, "RegionInfo" }, { "http://ns.adobe.com/tiff/1.0/", "Orientation" } };
     xmp::attempt([&] {
-        const auto own = xmp::parse(*blocks), regions = xmp::parse(picture);
-        for (const platform::XmpNode &node : regions->nodes()) {
-            const bool isRegion = std::any_of(std::begin(families), std::end(families),
+        const auto own = xmp::parse(*blocks), shown = xmp::parse(picture);
+        for (const platform::XmpNode &node : shown->nodes()) {
+            const bool isPlace = std::any_of(std::begin(families), std::end(families),
                 [&](const PropertyFamily &family) { return belongsTo(node, family); });
-            if (isWhole(node) && !(isRegion && own->property(node.schema, node.path)))
-                regions->removeProperty(node.schema, node.path);
+            if (isWhole(node) && !(isPlace && own->property(node.schema, node.path)))
+                shown->removeProperty(node.schema, node.path);
         }
-        xmp::complete(*regions, *own);
-        xmp::store(*regions, blocks);
+        xmp::complete(*shown, *own);
+        xmp::store(*shown, blocks);
     });
 }
 

@@ -4,8 +4,8 @@
 #include "metadata/xmp/xmpmetadata.h"
 
 QList<FaceRegion> readNamedRegions(const ZOV_METADATA_BLOCK *blocks);
-// Replaces the named regions that the list's packet has with those of the picture.
-void takeOverRegions(ZOV_METADATA_BLOCK **blocks, const ZOV_METADATA_BLOCK *picture);
+// Replaces the named regions and the orientation that the list's packet has with those of the picture.
+void takeOverPlaces(ZOV_METADATA_BLOCK **blocks, const ZOV_METADATA_BLOCK *picture);
 
 // Where the photo was taken: by its EXIF data, else by a packet.
 bool readPosition(const ZOV_METADATA_BLOCK *blocks, double &latitude, double &longitude);

@@ -386,7 +386,7 @@ void DlgExport::onSave()
     const QString suggested = suggestedPath(extension);
     const QPointer<QFileDialog> dialog
         = newSaveDialog(this, tr("Save File"), proposedPath(suggested, fileName), extension);
-    // In another folder, other names are taken. A dialog of the desktop has no such field.
+    // Only beside the source is the name of a copy needed. A dialog of the desktop has no such field.
     if (auto *name = dialog->findChild<QLineEdit *>("fileNameEdit")) {
         connect(dialog, &QFileDialog::directoryEntered, name, [=, proposed = name->text()]() mutable {
             if (name->text() != proposed)

@@ -55,17 +55,16 @@ SaveFileDialog::SaveFileDialog(QWidget *parent, const QString &suggestedPath, in
 
     if (!baseName.isEmpty())
         proposeName();
-    // In another folder or with another ending, other names are taken. One that the user has chosen stays.
-    const auto proposeAgain = [this] {
+    // With another ending it may be another file's name. One that the user has chosen stays.
+    connect(this, &QFileDialog::filterSelected, this, [this] {
         const PathParts chosen(findChild<QLineEdit *>("fileNameEdit")->text());
         if (!baseName.isEmpty() && chosen.folder.isEmpty() && chosen.baseName == PathParts(proposed).baseName)
             proposeName();
-    };
-    connect(this, &QFileDialog::filterSelected, this, proposeAgain);
-    connect(this, &QFileDialog::directoryEntered, this, [=] {
-        // Also an ending that he has typed: it names the format.
-        if (findChild<QLineEdit *>("fileNameEdit")->text() == proposed)
-            proposeAgain();
+    });
+    // Only beside the source is the name of a copy needed.
+    connect(this, &QFileDialog::directoryEntered, this, [this] {
+        if (!baseName.isEmpty() && findChild<QLineEdit *>("fileNameEdit")->text() == proposed)
+            proposeName();
     });
 }
 
