@@ -138,17 +138,14 @@ FtpSession::Result FtpUpload::findFile(FtpSession &session, const QString &path)
     const QString parent = folderOfPath(path), name = fileNameOfPath(path);
     if (!listed.contains(parent)) {
         QStringList names;
-        const FtpSession::Result result = session.list(parent, &names);
-        if (result == FtpSession::Done)
+        if (session.list(parent, &names) == FtpSession::Done)
             listed[parent] = names;
-        else if (result != FtpSession::Refused)
-            return result;
     }
     const QStringList names = listed.value(parent);
     if (names.contains(name))
         return FtpSession::Done;
-    // Some servers refuse to list an empty folder, others any; few tell hidden files; for some "A.jpg" is "a.jpg", and
-    // some list the accent of an "é" as a character of its own.
+    // Some servers refuse to list an empty folder or hang up, others refuse any; few tell hidden files; for some
+    // "A.jpg" is "a.jpg", and some list the accent of an "é" as a character of its own.
     const bool isAscii = std::all_of(name.begin(), name.end(), [](QChar c) { return c.unicode() < 128; });
     const bool isFree
         = listed.contains(parent) && !name.startsWith('.') && isAscii && !names.contains(name, Qt::CaseInsensitive);
