@@ -287,8 +287,8 @@ QStringList CompanionFinder::followers(const QString &folder, const QString &fil
         return other == path || chosenPaths.contains(other) || companions.contains(fileNameOfPath(other));
     };
     // Beside a raw file, a JPEG with an "a.jpg.xmp" doesn't read the raw file's "a.xmp". By itself it would.
-    const bool hasOwnSidecar
-        = !find(folder, fileName + ".xmp").isEmpty() && !isCameraRawFile(fileName) && !ownsBaseName(folder, fileName);
+    const bool hasOwnSidecar = names.contains(fileName + ".xmp", Qt::CaseInsensitive) && !isCameraRawFile(fileName)
+        && !ownsBaseName(folder, fileName);
     const auto isOthers = [&](const QString &name) {
         const QStringList owners = ownersOf(folder + name, leaves);
         const int leaving = int(std::count_if(owners.begin(), owners.end(), leaves));

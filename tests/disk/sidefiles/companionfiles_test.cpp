@@ -92,9 +92,12 @@ private slots:
         const struct {
             const char *files, *picture, *followers;
         } cases[] = {
-            { "a.jpg a.dng a.xmp", "a.jpg", "a.xmp" }, { "a.jpg a.dng a.xmp=DNG", "a.jpg", "" },
-            { "a.jpg a.dng a.xmp=DNG a.jpg.xmp", "a.jpg", "a.jpg.xmp" }, { "a.jpg a.dng a.xmp=DNG", "a.dng", "a.xmp" },
+            { "a.jpg a.dng a.xmp", "a.jpg", "a.xmp" },
+            { "a.jpg a.dng a.xmp=DNG", "a.jpg", "" },
+            { "a.jpg a.dng a.xmp=DNG a.jpg.xmp", "a.jpg", "a.jpg.xmp" },
+            { "a.jpg a.dng a.xmp=DNG", "a.dng", "a.xmp" },
             { "a.jpg a.png a.xmp=DNG", "a.jpg", "a.xmp" }, // it has gone
+            { "a.JPG a.jpg a.xmp a.jpg.xmp", "a.JPG", "a.xmp" },
         };
         for (const auto &c : cases) {
             const QTemporaryDir place;
