@@ -18,11 +18,12 @@ public:
 
     bool handleMessage(const QDBusMessage &call, const QDBusConnection &bus) override
     {
-        const QString method = call.member(), last = call.arguments().value(1).toString();
-        if (method == "FindDeviceByProperty" && !displays.contains(last))
+        const QString method = call.member(), last = call.arguments().last().toString();
+        const bool finds = method == (namedById ? "FindDeviceById" : "FindDeviceByProperty");
+        if (method.startsWith("FindDevice") && !(finds && displays.contains(last)))
             return bus.send(call.createErrorReply("org.freedesktop.ColorManager.NotFound", "no such device"));
-        const QVariant answer = method == "FindDeviceByProperty" ? QVariant::fromValue(QDBusObjectPath(objectOf(last)))
-            : method == "GetDevicesByKind"                       ? QVariant::fromValue(allDisplays())
+        const QVariant answer = finds      ? QVariant::fromValue(QDBusObjectPath(objectOf(last)))
+            : method == "GetDevicesByKind" ? QVariant::fromValue(allDisplays())
             : last == "Profiles"
             ? QVariant::fromValue(QDBusVariant(QVariant::fromValue(QList{ QDBusObjectPath(call.path() + "/profile") })))
             : QVariant::fromValue(QDBusVariant(call.path() + ".icc"));
@@ -33,6 +34,7 @@ public:
     static QString objectOf(QString display) { return '/' + display.remove('-'); }
 
     QStringList displays;
+    bool namedById = false;
 
 private:
     QList<QDBusObjectPath> allDisplays() const
@@ -53,22 +55,27 @@ private slots:
     void isFoundByTheScreensName_data()
     {
         QTest::addColumn<QStringList>("displays");
+        QTest::addColumn<bool>("namedById");
         QTest::addColumn<QString>("profile");
         const QString own = QGuiApplication::primaryScreen()->name();
-        QTest::newRow("its name") << QStringList{ "other", own } << ColorManager::objectOf(own) + "/profile.icc";
-        QTest::newRow("Xwayland names it anew") << QStringList{ "panel" } << "/panel/profile.icc";
-        QTest::newRow("one of two") << QStringList{ "panel", "other" } << "";
-        QTest::newRow("none") << QStringList() << "";
+        QTest::newRow("its name") << QStringList{ "other", own } << false
+                                  << ColorManager::objectOf(own) + "/profile.icc";
+        QTest::newRow("its id") << QStringList{ "other", own } << true << ColorManager::objectOf(own) + "/profile.icc";
+        QTest::newRow("Xwayland names it anew") << QStringList{ "panel" } << false << "/panel/profile.icc";
+        QTest::newRow("one of two") << QStringList{ "panel", "other" } << false << "";
+        QTest::newRow("none") << QStringList() << false << "";
     }
 
     void isFoundByTheScreensName()
     {
         QFETCH(QStringList, displays);
+        QFETCH(bool, namedById);
         QFETCH(QString, profile);
         qputenv("DBUS_SYSTEM_BUS_ADDRESS", qgetenv("DBUS_SESSION_BUS_ADDRESS"));
         QDBusConnection bus = QDBusConnection::sessionBus();
         ColorManager service;
         service.displays = displays;
+        service.namedById = namedById;
         QVERIFY(bus.registerVirtualObject("/", &service, QDBusConnection::SubPath));
         QVERIFY(bus.registerService("org.freedesktop.ColorManager"));
         const auto found = QtConcurrent::run(platform::displayProfile, QGuiApplication::primaryScreen());

@@ -42,7 +42,9 @@ static QVariant askColorManager(const QString &method, const QVariantList &argum
 // Empty when it is not known.
 static QDBusObjectPath deviceOf(const QString &screenName)
 {
-    const QVariant device = askColorManager("FindDeviceByProperty", { "XRANDR_name", screenName });
+    QVariant device = askColorManager("FindDeviceByProperty", { "XRANDR_name", screenName });
+    if (!device.isValid())
+        device = askColorManager("FindDeviceById", { screenName }); // KDE's Wayland desktop names them so
     if (device.isValid())
         return device.value<QDBusObjectPath>();
     // Xwayland gives the screens names of its own. A single one can't be mistaken.
