@@ -220,6 +220,18 @@ static bool carryXmp(const EditedMetadata &before, const EditedMetadata &after, 
     });
 }
 
+static bool letNewIptcShow(const EditedMetadata &before, const EditedMetadata &after, EditedMetadata *target)
+{
+    IptcRecord former, now;
+    readIptcRecord(before.blocks, &former, IptcUtf8);
+    readIptcRecord(after.blocks, &now, IptcUtf8);
+    return xmp::attempt([&] {
+        const auto packet = xmp::parse(target->blocks);
+        if (letNewIptcShow(&former, &now, *xmp::parse(after.blocks), packet.get()))
+            xmp::store(*packet, &target->blocks);
+    });
+}
+
 // Whether the packet says all that has changed in the IPTC data. Of keywords it has the last level alone, too.
 static bool xmpTellsIptc(const EditedMetadata &former, const EditedMetadata &now)
 {
@@ -555,8 +567,8 @@ EditedMetadata PhotoChange::ofFile() const
     if (zovIptcDigestIsCurrent(own.blocks))
         zovIptcRenewDigest(now.blocks);
     carryIptc(former, after, &now);
-    const bool isCarried
-        = carryXmp(former, after, &now, xmp::Carry::AllButExif) && (!isNewLabel || relabel(&now.blocks));
+    const bool isCarried = carryXmp(former, after, &now, xmp::Carry::AllButExif)
+        && (!isNewLabel || relabel(&now.blocks)) && letNewIptcShow(former, after, &now);
     return isCarried ? std::move(now) : EditedMetadata(after.blocks);
 }
 

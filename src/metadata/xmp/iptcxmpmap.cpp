@@ -364,6 +364,21 @@ bool overlayIptc(const XmpPacket &own, const XmpPacket &sidecar, bool hierarchic
     return changed;
 }
 
+bool letNewIptcShow(const ZOV_IPTC *former, const ZOV_IPTC *now, const XmpPacket &shown, XmpPacket *own)
+{
+    const Values before = valuesOf(former), values = valuesOf(now);
+    const Values told = valuesOf(shown, true), present = valuesOf(*own, true);
+    bool changed = false;
+    for (const Mapping &row : mappings) {
+        const bool isNew = row.dataset != IptcKeywords && !sameRow(row, values, before) && !sameRow(row, values, told);
+        if (!isNew || !told.contains(row.dataset) || sameRow(row, told, present))
+            continue;
+        writeRow(*own, row, told);
+        changed = true;
+    }
+    return changed;
+}
+
 void keepIptcOnlyDatasets(const ZOV_METADATA_BLOCK *blocks, ZOV_IPTC *record)
 {
     IptcRecord fromXmp, stored;

@@ -34,6 +34,10 @@ bool iptcHasXmpMapping(int dataset);
 // False when that is nothing.
 bool overlayIptc(
     const platform::XmpPacket &own, const platform::XmpPacket &sidecar, bool hierarchicalKeywords, ZOV_IPTC *record);
+// For a file that has got new IPTC data, which XMP doesn't tell: it says the rest as its sidecar, which would hide
+// them. `shown` is what counts beside them. False when nothing had to change.
+bool letNewIptcShow(
+    const ZOV_IPTC *former, const ZOV_IPTC *now, const platform::XmpPacket &shown, platform::XmpPacket *own);
 
 // For a UTF-8 record that was built from the list's XMP and is to replace its IPTC block: a dataset that XMP
 // did not hold and that is still empty takes the value of that block.

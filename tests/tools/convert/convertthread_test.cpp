@@ -5,7 +5,9 @@
 #include "items/thumbnails/thumbnailmaker.h"
 #include "metadata/exiftool/exiftool.h"
 #include "metadata/writing/metadatatarget.h"
+#include "metadata/writing/photometadata.h"
 #include "metadata/writing/xmpfields.h"
+#include "metadata/xmp/iptcxmpmap.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "tests/catalog/catalogfixture.h"
 #include "tests/image/testimages.h"
@@ -574,6 +576,33 @@ private slots:
             QCOMPARE(turned.value("tiff.Orientation"), "1");
             QCOMPARE(turned.regions().value(0).rect, QRectF(0.25, 0, 0.5, 0.5));
         }
+    }
+
+    // "IPTC-IIM only" is the first mode of the action, and the sidecar counts before what stands in the file.
+    void newIptcTextsShowBesideASidecar()
+    {
+        constexpr int caption = 120, city = 90;
+        settings.inputs = QStringList(at("in/a/2.jpg"));
+        settings.folder.clear();
+        settings.keepMeta = true;
+        const ActionRegistry registry;
+        ProcessParams texts;
+        texts.add(QString("id_%1").arg(caption), "Ferry");
+        settings.actions = { { registry.findByScriptName("IPTC-IIM_XMP"), texts } };
+        const auto write = [&](const QVariantMap &values) {
+            return writeXmpFieldsToFile(settings.inputs[0], values, XmpAlsoIptc, MetadataUpdateOptions());
+        };
+        QVERIFY(write({ { "dc.description", "Harbour" }, { "photoshop.City", "Trieste" } }));
+        const QByteArray sidecar = readEmbeddedMetadata(settings.inputs[0]).blockData(ZOV_BLOCK_XMP);
+        QVERIFY(write({ { "dc.description", "Lake" }, { "photoshop.City", "Como" } }));
+        QVERIFY(writeFile(at("in/a/2.xmp"), sidecar));
+        run(1);
+        const EditedMetadata shown = readMetadata(settings.inputs[0]);
+        QCOMPARE(shownIptcTexts(shown.blocks, caption), QStringList("Ferry"));
+        QCOMPARE(shownIptcTexts(shown.blocks, city), QStringList("Trieste"));
+        QCOMPARE(XmpMetadata(shown.blocks).value("dc.description"), "Harbour");
+        // The file keeps what the sidecar hides.
+        QCOMPARE(XmpMetadata(readEmbeddedMetadata(settings.inputs[0]).blocks).value("photoshop.City"), "Como");
     }
 
     // A new TIFF file has no tag for what is upright, so the sidecar would turn it.
