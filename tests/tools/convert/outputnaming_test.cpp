@@ -280,6 +280,8 @@ private slots:
         QCOMPARE(results(), apart);
         QVERIFY(make(apart));
         QCOMPARE(results().join(' '), '!' + apart.join(" !"));
+        settings.overwrite = ConvertSettings::Skip;
+        QCOMPARE(results(), QStringList({ "skipped", "skipped", "skipped", "skipped" }));
     }
 
     void existingFiles_data()

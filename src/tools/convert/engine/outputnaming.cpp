@@ -271,12 +271,17 @@ void OutputNaming::tellFromNeighbour(const Source &source, const QString &input,
         && !target.name.compare(PathParts(input).baseName, Qt::CaseInsensitive);
     const bool isOther = !existing.isEmpty() && (existing != target.path() || isOfSameShot)
         && !platform::samePath(existing, input) && !isNameOfInput(input, target.path());
-    const bool isSecond = replaces() && sharedNames.contains(nameWithoutEnding(input))
-        && isClaimed(target.path(), source.inputIndex) && !isNameOfInput(input, target.path());
-    if (!isOther && !isSecond && !target.isBesideInput())
-        return;
-    target.name += '_' + own.toLower();
-    changeCase(settings.nameCase, target.name, target.extension);
+    Target distinct = target;
+    distinct.name += '_' + own.toLower();
+    changeCase(settings.nameCase, distinct.name, distinct.extension);
+    const auto isTaken = [&] {
+        return replaces() ? isClaimed(target.path(), source.inputIndex)
+                          : namesakes.contains(placeOf(target.path())) && !fileAt(distinct.path()).isEmpty();
+    };
+    const bool isSecond
+        = sharedNames.contains(nameWithoutEnding(input)) && !isNameOfInput(input, target.path()) && isTaken();
+    if (isOther || isSecond || target.isBesideInput())
+        target = distinct;
 }
 
 void OutputNaming::decide(const Source &source, const QString &input, const Target &target, Name &name)
