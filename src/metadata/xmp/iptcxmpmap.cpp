@@ -371,9 +371,12 @@ bool letNewIptcShow(const ZOV_IPTC *former, const ZOV_IPTC *now, const XmpPacket
     bool changed = false;
     for (const Mapping &row : mappings) {
         const bool isNew = row.dataset != IptcKeywords && !sameRow(row, values, before) && !sameRow(row, values, told);
-        if (!isNew || !told.contains(row.dataset) || sameRow(row, told, present))
+        const bool isSaid = own->property(row.schema, row.property) && sameRow(row, told, present);
+        if (!isNew || isSaid || !shown.property(row.schema, row.property))
             continue;
-        writeRow(*own, row, told);
+        own->removeProperty(row.schema, row.property);
+        for (const platform::XmpNode &node : shown.nodes(row.schema, row.property))
+            own->setProperty(row.schema, node.path, node.value, node.options & platform::xmpForms);
         changed = true;
     }
     return changed;

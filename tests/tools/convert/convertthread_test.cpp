@@ -581,13 +581,15 @@ private slots:
     // "IPTC-IIM only" is the first mode of the action, and the sidecar counts before what stands in the file.
     void newIptcTextsShowBesideASidecar()
     {
-        constexpr int caption = 120, city = 90;
+        constexpr int caption = 120, city = 90, country = 101;
         settings.inputs = QStringList(at("in/a/2.jpg"));
         settings.folder.clear();
         settings.keepMeta = true;
         const ActionRegistry registry;
         ProcessParams texts;
         texts.add(QString("id_%1").arg(caption), "Ferry");
+        texts.add(QString("id_%1").arg(country), "Poland");
+        texts.add(QString("id_%1").arg(int(IptcDateCreated)), "20240506");
         settings.actions = { { registry.findByScriptName("IPTC-IIM_XMP"), texts } };
         const auto write = [&](const QVariantMap &values) {
             return writeXmpFieldsToFile(settings.inputs[0], values, XmpAlsoIptc, MetadataUpdateOptions());
@@ -595,10 +597,15 @@ private slots:
         QVERIFY(write({ { "dc.description", "Harbour" }, { "photoshop.City", "Trieste" } }));
         const QByteArray sidecar = readEmbeddedMetadata(settings.inputs[0]).blockData(ZOV_BLOCK_XMP);
         QVERIFY(write({ { "dc.description", "Lake" }, { "photoshop.City", "Como" } }));
-        QVERIFY(writeFile(at("in/a/2.xmp"), sidecar));
+        // A day without a time, and a text that was cleared
+        const char more[] = "<rdf:Description rdf:about='' xmlns:photoshop='http://ns.adobe.com/photoshop/1.0/'"
+                            " photoshop:Country='' photoshop:DateCreated='2021-02-03'/></rdf:RDF>";
+        QVERIFY(writeFile(at("in/a/2.xmp"), QByteArray(sidecar).replace("</rdf:RDF>", more)));
         run(1);
         const EditedMetadata shown = readMetadata(settings.inputs[0]);
         QCOMPARE(shownIptcTexts(shown.blocks, caption), QStringList("Ferry"));
+        QCOMPARE(shownIptcTexts(shown.blocks, country), QStringList("Poland"));
+        QCOMPARE(shownIptcTexts(shown.blocks, IptcDateCreated), QStringList("20240506"));
         QCOMPARE(shownIptcTexts(shown.blocks, city), QStringList("Trieste"));
         QCOMPARE(XmpMetadata(shown.blocks).value("dc.description"), "Harbour");
         // The file keeps what the sidecar hides.

@@ -282,6 +282,13 @@ private slots:
         QCOMPARE(results().join(' '), '!' + apart.join(" !"));
         settings.overwrite = ConvertSettings::Skip;
         QCOMPARE(results(), QStringList({ "skipped", "skipped", "skipped", "skipped" }));
+
+        // With what an earlier run has made beside them
+        setInputs({ "c.jpg", "c.nef", "c_nef.jpg" });
+        const QStringList all{ "out/c.jpg", "out/c_1.jpg", "out/c_nef.jpg" };
+        QCOMPARE(results(), all);
+        QVERIFY(make(all));
+        QCOMPARE(results(), QStringList({ "skipped", "skipped", "skipped" }));
     }
 
     void existingFiles_data()

@@ -49,11 +49,9 @@ OutputNaming::OutputNaming(const ConvertSettings &settings, const Question &ask)
     , overwrite(settings.overwrite)
     , root(inputRoot())
 {
-    QSet<QString> names;
     for (int i = 0; i < settings.inputs.size(); ++i) {
         claim(settings.inputs[i], i);
-        const QString name = nameWithoutEnding(settings.inputs[i]);
-        (names.contains(name) ? sharedNames : names).insert(name);
+        ++inputNames[nameWithoutEnding(settings.inputs[i])];
     }
 }
 
@@ -274,12 +272,14 @@ void OutputNaming::tellFromNeighbour(const Source &source, const QString &input,
     Target distinct = target;
     distinct.name += '_' + own.toLower();
     changeCase(settings.nameCase, distinct.name, distinct.extension);
+    // An "a_nef.jpg" among the inputs would have the same result, which tells nothing of "a.nef".
     const auto isTaken = [&] {
         return replaces() ? isClaimed(target.path(), source.inputIndex)
-                          : namesakes.contains(placeOf(target.path())) && !fileAt(distinct.path()).isEmpty();
+                          : namesakes.contains(placeOf(target.path())) && !fileAt(distinct.path()).isEmpty()
+                && !inputNames.contains((folderOfPath(input) + distinct.name).toLower());
     };
     const bool isSecond
-        = sharedNames.contains(nameWithoutEnding(input)) && !isNameOfInput(input, target.path()) && isTaken();
+        = inputNames.value(nameWithoutEnding(input)) > 1 && !isNameOfInput(input, target.path()) && isTaken();
     if (isOther || isSecond || target.isBesideInput())
         target = distinct;
 }

@@ -89,7 +89,7 @@ private:
     QHash<QString, int> lastSuffix;     // where uniqueFileName() goes on
     QHash<QString, QString> realFolders;
     QHash<QString, Spellings> listings;
-    QSet<QString> namesakes;    // places that nextOfItsName() has given away
-    QHash<QString, int> owners; // by place: the input that is there, or what else claims it
-    QSet<QString> sharedNames;  // folder and base name of inputs that differ in their endings, in lower case
+    QSet<QString> namesakes;        // places that nextOfItsName() has given away
+    QHash<QString, int> owners;     // by place: the input that is there, or what else claims it
+    QHash<QString, int> inputNames; // how many inputs have this folder and base name, in lower case
 };
