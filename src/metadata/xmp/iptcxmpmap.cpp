@@ -374,9 +374,7 @@ bool letNewIptcShow(const ZOV_IPTC *former, const ZOV_IPTC *now, const XmpPacket
         const bool isSaid = own->property(row.schema, row.property) && sameRow(row, told, present);
         if (!isNew || isSaid || !shown.property(row.schema, row.property))
             continue;
-        own->removeProperty(row.schema, row.property);
-        for (const platform::XmpNode &node : shown.nodes(row.schema, row.property))
-            own->setProperty(row.schema, node.path, node.value, node.options & platform::xmpForms);
+        xmp::copyProperty(shown, { row.schema, row.property }, *own);
         changed = true;
     }
     return changed;

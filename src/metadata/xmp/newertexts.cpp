@@ -175,10 +175,8 @@ void xmp::forgetNote(XmpPacket &sidecar)
 static void copy(const XmpPacket &from, const Topic &topic, XmpPacket &to)
 {
     for (const Property &property : topic.properties) {
-        if (!from.property(property.schema, property.path))
-            continue;
-        for (const XmpNode &node : from.nodes(property.schema, property.path))
-            to.setProperty(property.schema, node.path, node.value, node.options & platform::xmpForms);
+        if (from.property(property.schema, property.path))
+            xmp::copyProperty(from, property, to);
     }
 }
 

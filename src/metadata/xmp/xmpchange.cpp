@@ -126,6 +126,13 @@ static int familyOf(const Property &property)
     return family == families.end() ? -1 : int(family - families.begin());
 }
 
+void xmp::copyProperty(const XmpPacket &from, const Property &property, XmpPacket &to)
+{
+    to.removeProperty(property.schema, property.path);
+    for (const XmpNode &node : from.nodes(property.schema, property.path))
+        to.setProperty(property.schema, node.path, node.value, node.options & platform::xmpForms);
+}
+
 // Raw developers write an empty list of labels for each photo. What has been cleared is told by the first name.
 bool xmp::tells(const XmpPacket &packet, Family family)
 {

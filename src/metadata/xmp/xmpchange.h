@@ -28,6 +28,9 @@ const std::vector<Property> &namesOf(Family family);
 // Also that there is none.
 bool tells(const platform::XmpPacket &packet, Family family);
 
+// As it stands, in place of what the other packet says.
+void copyProperty(const platform::XmpPacket &from, const Property &property, platform::XmpPacket &to);
+
 // Adds what the packet doesn't tell. A list that it has counts whole, and so do keywords, label and faces in the words
 // of other programs. An empty property hides one that was cleared.
 void complete(platform::XmpPacket &packet, const platform::XmpPacket &lower);
