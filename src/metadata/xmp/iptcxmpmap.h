@@ -34,8 +34,8 @@ bool iptcHasXmpMapping(int dataset);
 // False when that is nothing.
 bool overlayIptc(
     const platform::XmpPacket &own, const platform::XmpPacket &sidecar, bool hierarchicalKeywords, ZOV_IPTC *record);
-// For a file that has got new IPTC data, which XMP doesn't tell: it says the rest as its sidecar, which would hide
-// them. `shown` is what counts beside them. False when nothing had to change.
+// For new IPTC texts that XMP doesn't tell. A sidecar hides them where its XMP text differs from the file's own, so
+// that one becomes what is `shown`. False when nothing had to change.
 bool letNewIptcShow(
     const ZOV_IPTC *former, const ZOV_IPTC *now, const platform::XmpPacket &shown, platform::XmpPacket *own);
 
