@@ -283,6 +283,11 @@ private slots:
         settings.overwrite = ConvertSettings::Skip;
         QCOMPARE(results(), QStringList({ "skipped", "skipped", "skipped", "skipped" }));
 
+        // Once it has also been made by a run that skips, a third one doesn't pass for it.
+        QVERIFY(make({ "out/b_1.jpg" }));
+        setInputs({ "b.jpg", "b.dng", "b.tif" });
+        QCOMPARE(results(), QStringList({ "skipped", "skipped", "out/b_2.jpg" }));
+
         // With what an earlier run has made beside them
         setInputs({ "c.jpg", "c.nef", "c_nef.jpg" });
         const QStringList all{ "out/c.jpg", "out/c_1.jpg", "out/c_nef.jpg" };

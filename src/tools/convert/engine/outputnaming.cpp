@@ -280,6 +280,8 @@ void OutputNaming::tellFromNeighbour(const Source &source, const QString &input,
     };
     const bool isSecond
         = inputNames.value(nameWithoutEnding(input)) > 1 && !isNameOfInput(input, target.path()) && isTaken();
+    if (isSecond && !replaces())
+        nextOfItsName(target); // else the next one would get its number, where an earlier run may have put it
     if (isOther || isSecond || target.isBesideInput())
         target = distinct;
 }
