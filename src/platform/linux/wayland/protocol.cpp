@@ -1,10 +1,15 @@
 // What Qt 5 leaves out of the Wayland protocol. It makes each request and hears each event by these functions of
 // libwayland; Qt's Wayland library is loaded by this module, so it meets ours first.
 #include <dlfcn.h>
+#include <fcntl.h>
+#include <poll.h>
+#include <unistd.h>
 #include <wayland-client.h>
 #include <xdg-shell.h>
 
 #include <private/qguiapplication_p.h>
+#include <qpa/qplatformintegration.h>
+#include <qpa/qplatformnativeinterface.h>
 
 template <class Function>
 static Function *ofLibrary(Function &, const char *name)
@@ -63,6 +68,23 @@ static const wl_data_device_listener *listenForDrags(const wl_data_device_listen
     return &listener;
 }
 
+// Qt gives up after a second, but many programs compress a copied photo only when somebody pastes it.
+static void waitForPicture(int pipe)
+{
+    QPlatformNativeInterface *native = QGuiApplicationPrivate::platformIntegration()->nativeInterface();
+    wl_display_flush(static_cast<wl_display *>(native->nativeResourceForIntegration("wl_display")));
+    const int reader = open(("/proc/self/fd/" + std::to_string(pipe)).c_str(), O_RDONLY | O_CLOEXEC);
+    const int nothing = open("/dev/null", O_WRONLY | O_CLOEXEC);
+    if (reader >= 0 && nothing >= 0) {
+        dup3(nothing, pipe, O_CLOEXEC); // otherwise nobody would hear that the other program has closed its end
+        constexpr int patience = 5000;
+        pollfd beginning = { reader, POLLIN, 0 };
+        poll(&beginning, 1, patience);
+    }
+    close(reader);
+    close(nothing);
+}
+
 extern "C" Q_DECL_EXPORT int wl_proxy_add_listener(wl_proxy *object, void (**listener)(), void *data)
 {
     static const auto add = ofLibrary(wl_proxy_add_listener, "wl_proxy_add_listener");
@@ -83,8 +105,12 @@ extern "C" Q_DECL_EXPORT wl_proxy *wl_proxy_marshal_array_flags(wl_proxy *object
         uint32_t &preferred = arguments[1].u;
         preferredAction = preferred = isCopyDemanded ? preferredAction : preferred;
     }
+    const bool asksForPicture = request == WL_DATA_OFFER_RECEIVE && is(object, wl_data_offer_interface)
+        && qstrncmp(arguments[0].s, "image/", 6) == 0;
     const bool describesPopup = request == XDG_POSITIONER_SET_SIZE && is(object, xdg_positioner_interface);
     wl_proxy *answer = send(object, request, interface, version, flags, arguments); // it may delete the object
+    if (asksForPicture)
+        waitForPicture(arguments[1].h);
     if (describesPopup) {
         // A menu or a drop-down that is opened near the screen's edge would be cut off there.
         wl_argument adjustment;
