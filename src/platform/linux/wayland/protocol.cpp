@@ -1,11 +1,15 @@
 // What Qt 5 leaves out of the Wayland protocol. It makes each request and hears each event by these functions of
 // libwayland; Qt's Wayland library is loaded by this module, so it meets ours first.
+#include <csignal>
 #include <dlfcn.h>
 #include <fcntl.h>
 #include <poll.h>
+#include <thread>
 #include <unistd.h>
 #include <wayland-client.h>
 #include <xdg-shell.h>
+
+#include <QFile>
 
 #include <private/qguiapplication_p.h>
 #include <qpa/qplatformintegration.h>
@@ -68,6 +72,36 @@ static const wl_data_device_listener *listenForDrags(const wl_data_device_listen
     return &listener;
 }
 
+static void passOnAll(int from, int to)
+{
+    sigset_t readerHasGone;
+    sigemptyset(&readerHasGone);
+    sigaddset(&readerHasGone, SIGPIPE);
+    pthread_sigmask(SIG_BLOCK, &readerHasGone, nullptr);
+    fcntl(to, F_SETFL, fcntl(to, F_GETFL) & ~O_NONBLOCK);
+    QFile source, target;
+    if (source.open(from, QIODevice::ReadOnly, QFile::AutoCloseHandle)
+        && target.open(to, QIODevice::WriteOnly | QIODevice::Unbuffered, QFile::AutoCloseHandle))
+        target.write(source.readAll());
+}
+
+// Qt hands out what was copied by a single write, which ends where the pipe is full if that is one of those by which
+// GNOME and sway serve X programs. And a program that never reads on must not hold the GUI thread.
+static const wl_data_source_listener *listenForReaders(const wl_data_source_listener *ofQt)
+{
+    static const auto passOn = ofQt->send;
+    static wl_data_source_listener listener = *ofQt;
+    listener.send = [](void *data, wl_data_source *source, const char *format, int32_t pipe) {
+        int ends[2];
+        if (pipe2(ends, O_CLOEXEC) == 0) {
+            std::thread(passOnAll, ends[0], pipe).detach();
+            pipe = ends[1];
+        }
+        passOn(data, source, format, pipe);
+    };
+    return &listener;
+}
+
 // Qt gives up after a second, but many programs compress a copied photo only when somebody pastes it.
 static void waitForPicture(int pipe)
 {
@@ -93,6 +127,8 @@ extern "C" Q_DECL_EXPORT int wl_proxy_add_listener(wl_proxy *object, void (**lis
         ours = listenForActions(reinterpret_cast<const wl_data_offer_listener *>(listener));
     else if (is(object, wl_data_device_interface))
         ours = listenForDrags(reinterpret_cast<const wl_data_device_listener *>(listener));
+    else if (is(object, wl_data_source_interface))
+        ours = listenForReaders(reinterpret_cast<const wl_data_source_listener *>(listener));
     return add(object, static_cast<void (**)()>(const_cast<void *>(ours)), data);
 }
 
