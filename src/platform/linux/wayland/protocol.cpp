@@ -102,7 +102,11 @@ static const wl_data_source_listener *listenForReaders(const wl_data_source_list
     return &listener;
 }
 
-// Qt gives up after a second, but many programs compress a copied photo only when somebody pastes it.
+// Qt gives up after a second, but many programs compress a copied photo only when somebody pastes it. One that hangs is
+// waited for once, as Qt asks it for a picture in each format that it offers.
+static constexpr int fullPatience = 5000;
+static int patience = fullPatience;
+
 static void waitForPicture(int pipe)
 {
     QPlatformNativeInterface *native = QGuiApplicationPrivate::platformIntegration()->nativeInterface();
@@ -111,9 +115,9 @@ static void waitForPicture(int pipe)
     const int nothing = open("/dev/null", O_WRONLY | O_CLOEXEC);
     if (reader >= 0 && nothing >= 0) {
         dup3(nothing, pipe, O_CLOEXEC); // otherwise nobody would hear that the other program has closed its end
-        constexpr int patience = 5000;
         pollfd beginning = { reader, POLLIN, 0 };
-        poll(&beginning, 1, patience);
+        if (poll(&beginning, 1, patience) == 0)
+            patience = 0;
     }
     close(reader);
     close(nothing);
@@ -123,9 +127,10 @@ extern "C" Q_DECL_EXPORT int wl_proxy_add_listener(wl_proxy *object, void (**lis
 {
     static const auto add = ofLibrary(wl_proxy_add_listener, "wl_proxy_add_listener");
     const void *ours = listener;
-    if (is(object, wl_data_offer_interface))
+    if (is(object, wl_data_offer_interface)) {
         ours = listenForActions(reinterpret_cast<const wl_data_offer_listener *>(listener));
-    else if (is(object, wl_data_device_interface))
+        patience = fullPatience;
+    } else if (is(object, wl_data_device_interface))
         ours = listenForDrags(reinterpret_cast<const wl_data_device_listener *>(listener));
     else if (is(object, wl_data_source_interface))
         ours = listenForReaders(reinterpret_cast<const wl_data_source_listener *>(listener));
