@@ -6,6 +6,8 @@
 #include "platform/linux/wayland/window.h"
 
 #include <QApplication>
+#include <QPointer>
+#include <QStyleHints>
 
 #include <private/qguiapplication_p.h>
 #include <qpa/qplatformintegrationplugin.h>
@@ -105,20 +107,52 @@ private:
     QtWaylandClient::QWaylandDisplay *const display;
 };
 
-// Qt drops the keys of a window that a dialog blocks. As long as the dialog isn't seen, that is right: they weren't
-// meant for it.
-class KeysForDialogs : public QWindowSystemEventHandler {
-    bool sendEvent(QWindowSystemInterfacePrivate::WindowSystemEvent *event) override
+class InputMender : public QWindowSystemEventHandler {
+    using Interface = QWindowSystemInterfacePrivate;
+
+    bool sendEvent(Interface::WindowSystemEvent *event) override
     {
-        if (event->type == QWindowSystemInterfacePrivate::Key) {
-            auto *key = static_cast<QWindowSystemInterfacePrivate::KeyEvent *>(event);
-            QWindow *dialog = nullptr;
-            if (key->window && QGuiApplicationPrivate::instance()->isWindowBlocked(key->window, &dialog) && dialog
-                && dialog == QGuiApplication::focusWindow())
-                key->window = dialog;
-        }
+        if (event->type == Interface::Key)
+            handToDialog(static_cast<Interface::KeyEvent *>(event));
+        else if (event->type == Interface::Mouse)
+            keepPlaceOfClick(static_cast<Interface::MouseEvent *>(event));
         return QWindowSystemEventHandler::sendEvent(event);
     }
+
+    // Qt drops the keys of a window that a dialog blocks. As long as the dialog isn't seen, that is right: they weren't
+    // meant for it.
+    static void handToDialog(Interface::KeyEvent *key)
+    {
+        QWindow *dialog = nullptr;
+        if (key->window && QGuiApplicationPrivate::instance()->isWindowBlocked(key->window, &dialog) && dialog
+            && dialog == QGuiApplication::focusWindow())
+            key->window = dialog;
+    }
+
+    // GNOME moves a list that has no room below its field over the mouse. Qt doesn't know, and takes it for the mouse
+    // that has moved into the list, where the click that opens it would choose at once.
+    void keepPlaceOfClick(Interface::MouseEvent *mouse)
+    {
+        const auto isMove = [](const QPointF &way) {
+            return way.manhattanLength() >= QGuiApplication::styleHints()->startDragDistance();
+        };
+        const QPointF former = QGuiApplicationPrivate::lastCursorPosition;
+        if (mouse->window != entered) {
+            entered = mouse->window;
+            firstPlace = mouse->localPos;
+            isOpening = entered && entered->type() == Qt::Popup && QGuiApplication::mouseButtons()
+                && isMove(mouse->globalPos - former);
+        }
+        isOpening = isOpening && !isMove(mouse->localPos - firstPlace);
+        if (isOpening)
+            mouse->globalPos = former;
+        if (mouse->buttonType == QEvent::MouseButtonRelease)
+            isOpening = false;
+    }
+
+    QPointer<QWindow> entered;
+    QPointF firstPlace;
+    bool isOpening = false; // by a click that lasts
 };
 
 // Qt asks the OpenGL driver once whether windows may have frames. To load it would take a third of the program's start.
@@ -151,7 +185,7 @@ public:
         display()->supportsWindowDecoration();
         answerForFrames.reset();
         new ActiveWindowKeeper(display());
-        QWindowSystemInterfacePrivate::installWindowSystemEventHandler(&keysForDialogs);
+        QWindowSystemInterfacePrivate::installWindowSystemEventHandler(&inputMender);
         keepDialogsOverTheirWindow();
     }
 
@@ -194,7 +228,7 @@ private:
 
     platform::WaylandDesktop desktop{ display() };
     std::unique_ptr<AnswerForFrames> answerForFrames; // while Qt asks
-    KeysForDialogs keysForDialogs;
+    InputMender inputMender;
 };
 
 class WaylandPlatformPlugin : public QPlatformIntegrationPlugin {
