@@ -112,13 +112,20 @@ private:
 };
 
 class InputMender : public QWindowSystemEventHandler {
+public:
+    explicit InputMender(const platform::WaylandDesktop &desktop)
+        : desktop(desktop)
+    {
+    }
+
+private:
     using Interface = QWindowSystemInterfacePrivate;
 
     bool sendEvent(Interface::WindowSystemEvent *event) override
     {
         if (event->type == Interface::Key)
             handToDialog(static_cast<Interface::KeyEvent *>(event));
-        else if (event->type == Interface::Mouse)
+        else if (event->type == Interface::Mouse && desktop.gnome)
             keepPlaceOfClick(static_cast<Interface::MouseEvent *>(event));
         return QWindowSystemEventHandler::sendEvent(event);
     }
@@ -154,6 +161,7 @@ class InputMender : public QWindowSystemEventHandler {
             isOpening = false;
     }
 
+    const platform::WaylandDesktop &desktop;
     QPointer<QWindow> entered;
     QPointF firstPlace;
     bool isOpening = false; // by a click that lasts
@@ -254,7 +262,7 @@ private:
 
     platform::WaylandDesktop desktop{ display() };
     std::unique_ptr<AnswerForFrames> answerForFrames; // while Qt asks
-    InputMender inputMender;
+    InputMender inputMender{ desktop };
 };
 
 class WaylandPlatformPlugin : public QPlatformIntegrationPlugin {
