@@ -2,15 +2,12 @@
 #include "platform/linux/wayland/backingstore.h"
 #include "platform/linux/wayland/desktop.h"
 #include "platform/linux/wayland/entrypoints.h"
+#include "platform/linux/wayland/gnomesettings.h"
 #include "platform/linux/wayland/sessionmanager.h"
 #include "platform/linux/wayland/window.h"
 
 #include <QApplication>
-#include <QFile>
-#include <QFont>
 #include <QPointer>
-#include <QProcess>
-#include <QStandardPaths>
 #include <QStyleHints>
 
 #include <private/qguiapplication_p.h>
@@ -188,26 +185,6 @@ static void keepDialogsOverTheirWindow()
         QCoreApplication::setAttribute(Qt::AA_DontUseNativeDialogs);
 }
 
-// As GNOME does by "Large Text". It tells X programs by the screen's resolution, but Wayland programs have to ask.
-static void enlargeText()
-{
-    const QByteArray key = "text-scaling-factor";
-    // The question takes a fifth of the program's start, and most users have never set it.
-    QFile ownSettings(QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + "/dconf/user");
-    if (!ownSettings.open(QIODevice::ReadOnly) || !ownSettings.readAll().contains(key))
-        return;
-    QProcess settings;
-    settings.start("gsettings", { "get", "org.gnome.desktop.interface", key });
-    constexpr int patienceMs = 1000;
-    settings.waitForFinished(patienceMs);
-    const double factor = settings.readAllStandardOutput().trimmed().toDouble();
-    QFont font = QGuiApplication::font();
-    if (factor <= 0 || factor == 1 || font.pointSizeF() <= 0)
-        return;
-    font.setPointSizeF(font.pointSizeF() * factor);
-    QGuiApplication::setFont(font);
-}
-
 class Integration : public QtWaylandClient::QWaylandIntegration {
 public:
     void initialize() override
@@ -220,7 +197,7 @@ public:
         QWindowSystemInterfacePrivate::installWindowSystemEventHandler(&inputMender);
         keepDialogsOverTheirWindow();
         if (desktop.gnome)
-            enlargeText();
+            platform::takeGnomeSettings();
     }
 
     bool hasCapability(Capability capability) const override
