@@ -162,7 +162,9 @@ bool MediaPlayerBase::eventFilter(QObject *, QEvent *event)
 {
     switch (event->type()) {
     case QEvent::Wheel:
-        emit mouseWheel(static_cast<QWheelEvent *>(event)->angleDelta().y());
+        // On Wayland, a touchpad also tells when the fingers come and go.
+        if (const QPoint turn = static_cast<QWheelEvent *>(event)->angleDelta(); !turn.isNull())
+            emit mouseWheel(turn.y());
         event->accept();
         return true;
     case QEvent::MouseButtonPress:

@@ -183,7 +183,8 @@ bool MyView::eventFilter(QObject *watched, QEvent *event)
     if (event->type() == QEvent::Wheel) {
         const auto *wheel = static_cast<QWheelEvent *>(event);
         if (wheel->modifiers() == Qt::NoModifier && ViewSettings::instance()->wheelAction == 0) {
-            emit mouseWheel(wheel->angleDelta().y());
+            if (!wheel->angleDelta().isNull()) // as a touchpad tells that the fingers come and go
+                emit mouseWheel(wheel->angleDelta().y());
             return true;
         }
     } else if (event->type() == QEvent::KeyPress) {

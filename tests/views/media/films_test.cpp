@@ -190,6 +190,18 @@ private slots:
         QTRY_COMPARE(shown(), QString(4, '?'));
     }
 
+    // Turns of nothing come from touchpads, when the fingers come and go.
+    void wheelLeadsToOtherFiles()
+    {
+        MediaPlayer player;
+        QSignalSpy turns(&player, &MediaPlayerBase::mouseWheel);
+        for (int angle : { 0, 15, 0 }) {
+            QWheelEvent turn({}, {}, {}, { 0, angle }, Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
+            QCoreApplication::sendEvent(&player, &turn);
+        }
+        QCOMPARE(turns, QList<QVariantList>({ { 15 } }));
+    }
+
     void playListsOpenNothing()
     {
         QTcpServer server;
