@@ -70,6 +70,9 @@ qreal WaylandDesktop::pixelRatioOf(const QScreen *screen) const
     // The longer sides, as the screen may stand upright.
     const int length = qMax(size.width(), size.height());
     const qreal exact = qreal(qMax(pixels.width(), pixels.height())) / length;
+    // GNOME tells the size in pixels, whatever the scale, unless scales between the whole ones are switched on.
+    if (exact == 1)
+        return known->scale();
     // The screen's size is a whole number, but most desktops count scales in these steps.
     constexpr qreal steps = 120;
     const qreal step = qRound(exact * steps) / steps;
