@@ -28,8 +28,8 @@ static void enlargeText()
     QGuiApplication::setFont(font);
 }
 
-// Qt takes its size and look from the environment, where other desktops put them, when the pointer first comes into a
-// window. By then the answers are there, and nobody waits.
+// Qt takes the pointer's size and look from the environment, where other desktops put them, when the pointer first
+// comes into a window. By then the answers are there, and nobody waits.
 static void usePointer()
 {
     for (const auto &[key, variable] :
