@@ -612,6 +612,26 @@ private slots:
         QCOMPARE(XmpMetadata(readEmbeddedMetadata(settings.inputs[0]).blocks).value("photoshop.City"), "Como");
     }
 
+    // A photo that is replaced is no copy with texts of its own, whatever its new capitals.
+    void newCapitalsLeaveTheSidecarItsTexts()
+    {
+        settings.inputs = QStringList(at("in/a/2.jpg"));
+        settings.folder.clear();
+        settings.keepMeta = true;
+        settings.nameCase = NameCase::AllUpper;
+        const auto write = [&](const QVariantMap &values) {
+            return writeXmpFieldsToFile(settings.inputs[0], values, XmpAlsoIptc, MetadataUpdateOptions());
+        };
+        QVERIFY(write({ { "dc.description", "Harbour" }, { "xmp.Rating", 5 } }));
+        const QByteArray sidecar = readEmbeddedMetadata(settings.inputs[0]).blockData(ZOV_BLOCK_XMP);
+        QVERIFY(write({ { "dc.description", "Lake" }, { "xmp.Rating", 3 } }));
+        QVERIFY(writeFile(at("in/a/2.xmp"), sidecar));
+        run(1);
+        const EditedMetadata shown = readMetadata(at("in/a/2.JPG"));
+        QCOMPARE(XmpMetadata(shown.blocks).value("dc.description"), "Harbour");
+        QCOMPARE(XmpMetadata(shown.blocks).rating(), 5);
+    }
+
     // A new TIFF file has no tag for what is upright, so the sidecar would turn it.
     void noSidecarTurnsWhatWasUpright()
     {

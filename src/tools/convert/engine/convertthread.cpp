@@ -627,10 +627,14 @@ void ConvertThread::reportSaved(
 void ConvertThread::finishInput(const ConvertItem &item)
 {
     const QString &path = item.input->path;
+    // Perhaps with other capitals since
+    const auto isInput = [&](const QString &result) {
+        return platform::samePath(result, path) || platform::foldedName(result) == platform::foldedName(path);
+    };
     // "a.xmp" may speak for "a.png", too, or for that alone once its original has gone.
     const auto lookAtSidecars = qScopeGuard([&] {
         for (const QString &result : qAsConst(item.input->results)) {
-            if (!platform::samePath(result, path)
+            if (!isInput(result)
                 && !letSidecarFollowCopy(result, QFileInfo::exists(path) ? nullptr : forgetterFor(settings)))
                 emit info(reportIndex(item.input->index), result, tr("The XMP sidecar could not be changed"));
         }
