@@ -78,3 +78,12 @@ qreal WaylandDesktop::pixelRatioOf(const QScreen *screen) const
     const qreal step = qRound(exact * steps) / steps;
     return qAbs(exact * length / step - length) < 1 ? step : exact;
 }
+
+QRect WaylandDesktop::geometryOf(const QScreen *screen) const
+{
+    const QRect told = screen->handle()->geometry();
+    const auto *known = dynamic_cast<const QtWaylandClient::QWaylandScreen *>(screen->handle());
+    const QSize pixels = known ? screenPixels.value(known->outputId()) : QSize();
+    const bool isInPixels = told.size() == pixels || told.size() == pixels.transposed();
+    return isInPixels ? QRect(told.topLeft(), told.size() / known->scale()) : told;
+}

@@ -2,7 +2,7 @@
 #pragma once
 
 #include <QMap>
-#include <QSize>
+#include <QRect>
 
 #include <vector>
 
@@ -30,6 +30,8 @@ public:
 
     // 1.25 on a screen at 125 %.
     qreal pixelRatioOf(const QScreen *screen) const;
+    // As windows count it: at 200 %, half as long as in pixels.
+    QRect geometryOf(const QScreen *screen) const;
 
     QtWaylandClient::QWaylandDisplay *const display;
     // Null where the compositor doesn't know them.

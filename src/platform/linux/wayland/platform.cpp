@@ -11,6 +11,7 @@
 #include <QStyleHints>
 
 #include <private/qguiapplication_p.h>
+#include <private/qscreen_p.h>
 #include <qpa/qplatformintegrationplugin.h>
 #include <qpa/qplatformtheme.h>
 #include <qpa/qwindowsysteminterface_p.h>
@@ -124,6 +125,8 @@ private:
             handToDialog(static_cast<Interface::KeyEvent *>(event));
         else if (event->type == Interface::Mouse && desktop.gnome)
             keepPlaceOfClick(static_cast<Interface::MouseEvent *>(event));
+        else if (event->type == Interface::ScreenGeometry && desktop.gnome)
+            correctSize(static_cast<Interface::ScreenGeometryEvent *>(event));
         return QWindowSystemEventHandler::sendEvent(event);
     }
 
@@ -156,6 +159,12 @@ private:
             mouse->globalPos = former;
         if (mouse->buttonType == QEvent::MouseButtonRelease)
             isOpening = false;
+    }
+
+    void correctSize(Interface::ScreenGeometryEvent *change) const
+    {
+        if (change->screen)
+            change->geometry = change->availableGeometry = desktop.geometryOf(change->screen);
     }
 
     const platform::WaylandDesktop &desktop;
@@ -196,8 +205,13 @@ public:
         new ActiveWindowKeeper(display());
         QWindowSystemInterfacePrivate::installWindowSystemEventHandler(&inputMender);
         keepDialogsOverTheirWindow();
-        if (desktop.gnome)
+        if (desktop.gnome) {
+            const QList<QScreen *> screens = QGuiApplication::screens();
+            for (QScreen *screen : screens)
+                correctSize(screen);
+            QObject::connect(qGuiApp, &QGuiApplication::screenAdded, qGuiApp, [this](QScreen *s) { correctSize(s); });
             platform::takeGnomeSettings();
+        }
     }
 
     bool hasCapability(Capability capability) const override
@@ -231,6 +245,13 @@ public:
     }
 
 private:
+    // Windows may take their first size from it before Qt would hear of a change.
+    void correctSize(QScreen *screen) const
+    {
+        auto *known = static_cast<QScreenPrivate *>(QObjectPrivate::get(screen));
+        known->geometry = known->availableGeometry = desktop.geometryOf(screen);
+    }
+
     // Not those that OpenGL paints.
     bool isOurs(const QWindow *window) const
     {
