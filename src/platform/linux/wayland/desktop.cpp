@@ -64,15 +64,12 @@ qreal WaylandDesktop::pixelRatioOf(const QScreen *screen) const
     const auto *known = screen ? dynamic_cast<const QtWaylandClient::QWaylandScreen *>(screen->handle()) : nullptr;
     if (!known)
         return 1;
-    const QSize pixels = screenPixels.value(known->outputId()), size = known->geometry().size();
+    const QSize pixels = screenPixels.value(known->outputId()), size = geometryOf(screen).size();
     if (pixels.isEmpty() || size.isEmpty())
         return known->scale();
     // The longer sides, as the screen may stand upright.
     const int length = qMax(size.width(), size.height());
     const qreal exact = qreal(qMax(pixels.width(), pixels.height())) / length;
-    // GNOME tells the size in pixels, whatever the scale, unless scales between the whole ones are switched on.
-    if (exact == 1)
-        return known->scale();
     // The screen's size is a whole number, but most desktops count scales in these steps.
     constexpr qreal steps = 120;
     const qreal step = qRound(exact * steps) / steps;
@@ -84,6 +81,7 @@ QRect WaylandDesktop::geometryOf(const QScreen *screen) const
     const QRect told = screen->handle()->geometry();
     const auto *known = dynamic_cast<const QtWaylandClient::QWaylandScreen *>(screen->handle());
     const QSize pixels = known ? screenPixels.value(known->outputId()) : QSize();
+    // As GNOME tells it, whatever the scale, unless scales between the whole ones are switched on.
     const bool isInPixels = told.size() == pixels || told.size() == pixels.transposed();
     return isInPixels ? QRect(told.topLeft(), told.size() / known->scale()) : told;
 }

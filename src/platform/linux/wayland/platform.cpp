@@ -109,9 +109,9 @@ private:
     QtWaylandClient::QWaylandDisplay *const display;
 };
 
-class InputMender : public QWindowSystemEventHandler {
+class EventMender : public QWindowSystemEventHandler {
 public:
-    explicit InputMender(const platform::WaylandDesktop &desktop)
+    explicit EventMender(const platform::WaylandDesktop &desktop)
         : desktop(desktop)
     {
     }
@@ -203,7 +203,7 @@ public:
         display()->supportsWindowDecoration();
         answerForFrames.reset();
         new ActiveWindowKeeper(display());
-        QWindowSystemInterfacePrivate::installWindowSystemEventHandler(&inputMender);
+        QWindowSystemInterfacePrivate::installWindowSystemEventHandler(&eventMender);
         keepDialogsOverTheirWindow();
         if (desktop.gnome) {
             const QList<QScreen *> screens = QGuiApplication::screens();
@@ -260,7 +260,7 @@ private:
 
     platform::WaylandDesktop desktop{ display() };
     std::unique_ptr<AnswerForFrames> answerForFrames; // while Qt asks
-    InputMender inputMender{ desktop };
+    EventMender eventMender{ desktop };
 };
 
 class WaylandPlatformPlugin : public QPlatformIntegrationPlugin {

@@ -130,10 +130,11 @@ extern "C" Q_DECL_EXPORT int wl_proxy_add_listener(wl_proxy *object, void (**lis
     if (is(object, wl_data_offer_interface)) {
         ours = listenForActions(reinterpret_cast<const wl_data_offer_listener *>(listener));
         patience = fullPatience;
-    } else if (is(object, wl_data_device_interface))
+    } else if (is(object, wl_data_device_interface)) {
         ours = listenForDrags(reinterpret_cast<const wl_data_device_listener *>(listener));
-    else if (is(object, wl_data_source_interface))
+    } else if (is(object, wl_data_source_interface)) {
         ours = listenForReaders(reinterpret_cast<const wl_data_source_listener *>(listener));
+    }
     return add(object, static_cast<void (**)()>(const_cast<void *>(ours)), data);
 }
 
