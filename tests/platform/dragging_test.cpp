@@ -2,11 +2,39 @@
 #include "tests/support/testing.h"
 
 #include <QDrag>
+#include <QDragEnterEvent>
 #include <QMimeData>
+#include <QProcess>
 #include <QTimer>
 #include <QWidget>
 
 #include <xcb/xcb.h>
+
+namespace {
+
+class DragSource : public QWidget {
+public:
+    Qt::DropAction result = Qt::IgnoreAction;
+    bool ended = false;
+
+protected:
+    void mousePressEvent(QMouseEvent *) override
+    {
+        auto *drag = new QDrag(this);
+        drag->setMimeData(new QMimeData);
+        drag->mimeData()->setText("photo");
+        result = drag->exec(Qt::CopyAction);
+        ended = true;
+    }
+};
+
+class DropTarget : public QWidget {
+protected:
+    void dragEnterEvent(QDragEnterEvent *event) override { event->acceptProposedAction(); }
+    void dropEvent(QDropEvent *event) override { event->acceptProposedAction(); }
+};
+
+} // namespace
 
 class DraggingTest : public QObject {
     Q_OBJECT
@@ -32,9 +60,33 @@ class DraggingTest : public QObject {
     }
 
 private slots:
+    void aSwiftDropArrives()
+    {
+        platform::watchForLostDrags();
+        DragSource source;
+        DropTarget target;
+        target.setAcceptDrops(true);
+        int left = 0;
+        for (QWidget *window : { static_cast<QWidget *>(&source), static_cast<QWidget *>(&target) }) {
+            window->setWindowFlag(Qt::X11BypassWindowManagerHint);
+            window->setGeometry(left, 0, 200, 200);
+            left += 200;
+            window->show();
+            QVERIFY(QTest::qWaitForWindowExposed(window, testing::patienceMs));
+        }
+        QProcess mouse;
+        mouse.start("xdotool",
+            QString("mousemove 100 100 mousedown 1 sleep 0.5 mousemove 110 110 sleep 0.5 mousemove 300 100 mouseup 1")
+                .split(' '));
+        QTRY_VERIFY_WITH_TIMEOUT(source.ended, testing::patienceMs);
+        QCOMPARE(source.result, Qt::CopyAction);
+        QTRY_COMPARE(mouse.state(), QProcess::NotRunning);
+    }
+
     // Or its files would be dropped in place of the other's.
     void aDragIsOverWhenAnotherComes()
     {
+        qputenv("WAYLAND_DISPLAY", "wayland-0");
         platform::watchForLostDrags();
         QWidget window;
         window.show();

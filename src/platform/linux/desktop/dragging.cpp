@@ -4,6 +4,7 @@
 #include "platform/dragging.h"
 
 #include "platform/linux/desktop/x11.h"
+#include "platform/screen.h"
 
 #include <QAbstractNativeEventFilter>
 #include <QDrag>
@@ -61,7 +62,8 @@ private:
 
 void platform::watchForLostDrags()
 {
-    if (!QX11Info::isPlatformX11())
+    // On an X11 desktop each drop is heard of, and a swift one, or one that comes late over the network, is as meant.
+    if (!QX11Info::isPlatformX11() || seesWindows())
         return;
     static DragWatcher watcher;
     qGuiApp->installNativeEventFilter(&watcher);
