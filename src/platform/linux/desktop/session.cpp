@@ -2,6 +2,7 @@
 
 #include "platform/linux/desktop/bus.h"
 #include "platform/linux/desktop/x11.h"
+#include "platform/linux/wayland/entrypoints.h"
 #include "platform/wholefile.h"
 
 #include <QApplication>
@@ -103,7 +104,9 @@ void platform::bringToForeground(QWidget *window)
         activateWindow(window->winId());
     takeToken();
     window->raise();
+    qApp->setProperty(comesForward, true);
     window->activateWindow();
+    qApp->setProperty(comesForward, false);
 }
 
 bool platform::canKeepOnTop()

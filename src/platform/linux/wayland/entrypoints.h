@@ -1,7 +1,10 @@
-// All that the Wayland module exports.
+// All that the Wayland module exports, and is told.
 #pragma once
 
 #include <QtGlobal>
+
+// A property of the application: the window that it activates has to come forward from behind other programs.
+constexpr char comesForward[] = "comesForward";
 
 extern "C" {
 // Makes its platform known to Qt, and answers its name.

@@ -1,8 +1,10 @@
 #include "platform/linux/wayland/window.h"
 
 #include "platform/linux/wayland/desktop.h"
+#include "platform/linux/wayland/entrypoints.h"
 
 #include <QApplication>
+#include <QElapsedTimer>
 #include <QPointer>
 #include <QResizeEvent>
 #include <QScreen>
@@ -28,6 +30,9 @@ using platform::WaylandWindow;
 
 // Who starts the program, or hands a file over to it, puts his leave to take the keyboard here.
 static const char tokenVariable[] = "XDG_ACTIVATION_TOKEN";
+
+// Of an answer, which may come when the window has gone.
+using Receiver = QPointer<WaylandWindow>;
 
 static bool screenStaysOn = false;
 
@@ -61,6 +66,8 @@ void WaylandWindow::onSurfaceDestroyed()
         wp_viewport_destroy(std::exchange(viewport, nullptr));
     if (inhibitor)
         zwp_idle_inhibitor_v1_destroy(std::exchange(inhibitor, nullptr));
+    if (gnomeSurface)
+        gtk_surface1_destroy(std::exchange(gnomeSurface, nullptr));
 }
 
 void WaylandWindow::updateInhibitor()
@@ -189,19 +196,27 @@ void WaylandWindow::show(QtWaylandClient::QWaylandBuffer *buffer, const QSize &s
         wl_surface_commit(wlSurface());
 }
 
+// GNOME ends a program that asks for a second one.
+gtk_surface1 *WaylandWindow::surfaceForGnome()
+{
+    if (!gnomeSurface)
+        gnomeSurface = gtk_shell1_get_gtk_surface(desktop.gnome, wlSurface());
+    return gnomeSurface;
+}
+
 // GNOME does so with modal windows alone, and shows others anywhere on the screen.
 void WaylandWindow::putOverParent()
 {
-    gtk_surface1 *surface = gtk_shell1_get_gtk_surface(desktop.gnome, wlSurface());
-    gtk_surface1_set_modal(surface);
+    gtk_surface1_set_modal(surfaceForGnome());
     if (window()->modality() != Qt::NonModal)
-        return gtk_surface1_destroy(surface);
-    static const wl_callback_listener onShown = { [](void *surface, wl_callback *request, uint32_t) {
-        gtk_surface1_unset_modal(static_cast<gtk_surface1 *>(surface));
-        gtk_surface1_destroy(static_cast<gtk_surface1 *>(surface));
+        return;
+    static const wl_callback_listener onShown = { [](void *data, wl_callback *request, uint32_t) {
+        const std::unique_ptr<Receiver> receiver(static_cast<Receiver *>(data));
         wl_callback_destroy(request);
+        if (*receiver && (*receiver)->gnomeSurface)
+            gtk_surface1_unset_modal((*receiver)->gnomeSurface);
     } };
-    wl_callback_add_listener(wl_surface_frame(wlSurface()), &onShown, surface);
+    wl_callback_add_listener(wl_surface_frame(wlSurface()), &onShown, new Receiver(this));
 }
 
 void WaylandWindow::setVisible(bool visible)
@@ -250,11 +265,18 @@ void WaylandWindow::requestActivateWindow()
     const QByteArray given = qgetenv(tokenVariable);
     if (!given.isEmpty()) {
         qunsetenv(tokenVariable);
-        return activate(given);
+        activate(given);
     }
+    // GNOME's file manager gives none, but any time after the user's last click or key is one, too.
+    if (desktop.gnome && wlSurface() && qApp->property(comesForward).toBool()) {
+        QElapsedTimer now;
+        now.start();
+        return gtk_surface1_present(surfaceForGnome(), uint32_t(now.msecsSinceReference()));
+    }
+    if (!given.isEmpty())
+        return;
 
     // The user's last click or key is our own leave.
-    using Receiver = QPointer<WaylandWindow>;
     static const xdg_activation_token_v1_listener listener = {
         [](void *data, xdg_activation_token_v1 *request, const char *token) {
             const std::unique_ptr<Receiver> receiver(static_cast<Receiver *>(data));

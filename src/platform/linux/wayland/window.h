@@ -4,6 +4,7 @@
 
 #include <QtWaylandClient/private/qwaylandshmwindow_p.h>
 
+struct gtk_surface1;
 struct wp_viewport;
 struct zwp_idle_inhibitor_v1;
 
@@ -44,6 +45,7 @@ private:
     void findScreen();
     void updatePixelRatio();
     void updateInhibitor();
+    gtk_surface1 *surfaceForGnome();
     void putOverParent();
     void activate(const QByteArray &token);
 
@@ -51,6 +53,7 @@ private:
     qreal pixelRatio;
     bool wasMinimized = false; // by the program; nobody tells when the user brings it back
     wp_viewport *viewport = nullptr;
+    gtk_surface1 *gnomeSurface = nullptr; // see surfaceForGnome()
     zwp_idle_inhibitor_v1 *inhibitor = nullptr;
 };
 
