@@ -261,6 +261,12 @@ private slots:
         settings.nameCase = NameCase::Unchanged;
         setInputs({ "a.jpg" });
         QCOMPARE(results(), QStringList("skipped"));
+
+        // What was named before other capitals were wanted, but no camera's JPEG
+        settings.nameCase = NameCase::AllLower;
+        setInputs({ "C.dng", "D.dng" });
+        QVERIFY(make({ "o/C.jpg", "o/D.JPG" }));
+        QCOMPARE(results(), QStringList({ "skipped", "o/d_dng.jpg" }));
     }
 
     // "Select all" takes both. Each further run finds what the first has made.

@@ -24,6 +24,7 @@ constexpr int pictureTypes[] = { ZOV_RGB, ZOV_GREY, ZOV_COLORS, ZOV_BINARY };
 struct OutputNaming::Target {
     QString folder, name, extension;
     std::optional<uint> rest = {}; // restOfInput(), where the ending hung on it
+    QString uncased = {};          // its path before changeCase()
 
     // "a.tif" of an "a.tiff" that has more than this result
     bool isBesideInput() const { return rest.value_or(0) & ~uint(Loss::Document); }
@@ -148,6 +149,7 @@ OutputNaming::Name OutputNaming::outputFileName(const Source &source)
         target.name = PathParts(input).baseName;
     makeFolder(target.folder, settings.delOrg);
     keepEndingOfInput(source, input, target);
+    target.uncased = target.path();
     changeCase(settings.nameCase, target.name, target.extension);
     tellFromNeighbour(source, input, target);
     decide(source, input, target, name);
@@ -258,9 +260,10 @@ void OutputNaming::tellFromNeighbour(const Source &source, const QString &input,
 {
     const QString existing = fileAt(target.path()), own = PathParts(input).extension;
     // With the input's own ending it is no other photo, but a copy, or what a run with other settings has left there.
+    // Nor is what was named before the user wanted other capitals.
     if ((settings.overwrite == ConvertSettings::Ask || settings.overwrite == ConvertSettings::Skip)
         && !existing.isEmpty() && !inputs.contains(existing)
-        && !own.compare(PathParts(existing).extension, Qt::CaseInsensitive)) {
+        && (existing == target.uncased || !own.compare(PathParts(existing).extension, Qt::CaseInsensitive))) {
         target.name = PathParts(existing).baseName;
         target.extension = PathParts(existing).extension;
     }
