@@ -9,7 +9,9 @@
 #include <wayland-client.h>
 #include <xdg-shell.h>
 
+#include <QApplication>
 #include <QFile>
+#include <QMenu>
 
 #include <private/qguiapplication_p.h>
 #include <qpa/qplatformintegration.h>
@@ -123,6 +125,19 @@ static void waitForPicture(int pipe)
     close(nothing);
 }
 
+// A menu that has no room beside the one that opens it belongs on that one's other side. Qt tells only the point where
+// it begins, from where it would lie over that menu and under the mouse: the next click would choose from it.
+static void placeBeside(const QMenu *opener, uint32_t request, wl_argument *arguments)
+{
+    const int width = opener->width(), start = arguments[0].i;
+    if (request == XDG_POSITIONER_SET_ANCHOR) {
+        arguments[0].u = XDG_POSITIONER_ANCHOR_TOP_RIGHT;
+    } else if (request == XDG_POSITIONER_SET_ANCHOR_RECT && start > width / 2) {
+        arguments[0].i = width - start;
+        arguments[2].i = start - arguments[0].i;
+    }
+}
+
 extern "C" Q_DECL_EXPORT int wl_proxy_add_listener(wl_proxy *object, void (**listener)(), void *data)
 {
     static const auto add = ofLibrary(wl_proxy_add_listener, "wl_proxy_add_listener");
@@ -149,15 +164,21 @@ extern "C" Q_DECL_EXPORT wl_proxy *wl_proxy_marshal_array_flags(wl_proxy *object
     }
     const bool asksForPicture = request == WL_DATA_OFFER_RECEIVE && is(object, wl_data_offer_interface)
         && qstrncmp(arguments[0].s, "image/", 6) == 0;
-    const bool describesPopup = request == XDG_POSITIONER_SET_SIZE && is(object, xdg_positioner_interface);
+    const bool describesPopup = request >= XDG_POSITIONER_SET_SIZE && request <= XDG_POSITIONER_SET_ANCHOR
+        && is(object, xdg_positioner_interface);
+    const QMenu *opener = describesPopup ? qobject_cast<QMenu *>(QApplication::activePopupWidget()) : nullptr;
+    if (opener)
+        placeBeside(opener, request, arguments);
     wl_proxy *answer = send(object, request, interface, version, flags, arguments); // it may delete the object
     if (asksForPicture)
         waitForPicture(arguments[1].h);
-    if (describesPopup) {
+    if (describesPopup && request == XDG_POSITIONER_SET_SIZE) {
         // A menu or a drop-down that is opened near the screen's edge would be cut off there.
         wl_argument adjustment;
-        adjustment.u = XDG_POSITIONER_CONSTRAINT_ADJUSTMENT_FLIP_X | XDG_POSITIONER_CONSTRAINT_ADJUSTMENT_FLIP_Y
-            | XDG_POSITIONER_CONSTRAINT_ADJUSTMENT_SLIDE_X | XDG_POSITIONER_CONSTRAINT_ADJUSTMENT_SLIDE_Y;
+        adjustment.u = XDG_POSITIONER_CONSTRAINT_ADJUSTMENT_FLIP_X | XDG_POSITIONER_CONSTRAINT_ADJUSTMENT_SLIDE_X
+            | XDG_POSITIONER_CONSTRAINT_ADJUSTMENT_SLIDE_Y;
+        if (!opener)
+            adjustment.u |= XDG_POSITIONER_CONSTRAINT_ADJUSTMENT_FLIP_Y;
         send(object, XDG_POSITIONER_SET_CONSTRAINT_ADJUSTMENT, nullptr, version, 0, &adjustment);
     }
     return answer;
