@@ -46,6 +46,7 @@ WaylandWindow::WaylandWindow(QWindow *window, const WaylandDesktop &desktop)
     connect(this, &QWaylandWindow::wlSurfaceCreated, this, &WaylandWindow::onSurfaceCreated);
     connect(this, &QWaylandWindow::wlSurfaceDestroyed, this, &WaylandWindow::onSurfaceDestroyed);
     connect(window, &QWindow::screenChanged, this, &WaylandWindow::onScreenChanged);
+    connect(qGuiApp, &QGuiApplication::focusWindowChanged, this, &WaylandWindow::onActiveWindowChanged);
     onScreenChanged();
 }
 
@@ -240,10 +241,20 @@ void WaylandWindow::setVisible(bool visible)
 void WaylandWindow::setWindowState(Qt::WindowStates states)
 {
     wasMinimized = states & Qt::WindowMinimized;
+    constexpr int longestMs = 1000;
+    minimizing.setRemainingTime(longestMs);
     // KDE maximizes a window only once it has left full screen. GNOME would take the whole screen for its usual size.
     if (!desktop.gnome && windowStates() & Qt::WindowFullScreen && states == Qt::WindowMaximized)
         QWaylandShmWindow::setWindowState(Qt::WindowNoState);
     QWaylandShmWindow::setWindowState(states);
+}
+
+// Nothing else tells that the user has brought it back. While it goes, it may still get the keyboard of a dialog that
+// has just closed.
+void WaylandWindow::onActiveWindowChanged(const QWindow *active)
+{
+    if (active == window() && minimizing.hasExpired())
+        wasMinimized = false;
 }
 
 void WaylandWindow::activate(const QByteArray &token)

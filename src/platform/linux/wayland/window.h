@@ -2,6 +2,8 @@
 // it is told to.
 #pragma once
 
+#include <QDeadlineTimer>
+
 #include <QtWaylandClient/private/qwaylandshmwindow_p.h>
 
 struct gtk_surface1;
@@ -42,6 +44,7 @@ private:
     void onSurfaceCreated();
     void onSurfaceDestroyed();
     void onScreenChanged();
+    void onActiveWindowChanged(const QWindow *active);
     void findScreen();
     void updatePixelRatio();
     void updateInhibitor();
@@ -51,7 +54,8 @@ private:
 
     const WaylandDesktop &desktop;
     qreal pixelRatio;
-    bool wasMinimized = false; // by the program; nobody tells when the user brings it back
+    bool wasMinimized = false; // by the program, or by the button in its frame
+    QDeadlineTimer minimizing;
     wp_viewport *viewport = nullptr;
     gtk_surface1 *gnomeSurface = nullptr; // see surfaceForGnome()
     zwp_idle_inhibitor_v1 *inhibitor = nullptr;
