@@ -1,5 +1,6 @@
 #include "widgets/mytooltip.h"
 
+#include "platform/session.h"
 #include "platform/trace.h"
 
 #include <QScreen>
@@ -9,9 +10,17 @@
 
 static QPointer<MyTooltip> currentTip;
 
-MyTooltip::MyTooltip(QWidget *parent)
-    : QLabel(parent, Qt::ToolTip)
+// A window of its own couldn't follow the pointer where the desktop decides on its place.
+static bool staysInWindow(const QWidget *owner)
 {
+    return owner && !platform::canKeepOnTop();
+}
+
+MyTooltip::MyTooltip(QWidget *parent)
+    : QLabel(staysInWindow(parent) ? parent->window() : parent, staysInWindow(parent) ? Qt::Widget : Qt::ToolTip)
+{
+    setAttribute(Qt::WA_TransparentForMouseEvents, !isWindow());
+    setAutoFillBackground(!isWindow());
     setObjectName("mytooltip_label");
     setForegroundRole(QPalette::ToolTipText);
     setBackgroundRole(QPalette::ToolTipBase);
@@ -62,7 +71,8 @@ void MyTooltip::placeNear(const QPoint &pos)
     const QScreen *screen = QGuiApplication::screenAt(pos);
     if (!screen)
         return;
-    const QRect room = screen->availableGeometry();
+    const QPoint origin = isWindow() ? QPoint() : parentWidget()->mapToGlobal(QPoint());
+    const QRect room = isWindow() ? screen->availableGeometry() : QRect(origin, parentWidget()->size());
     const int maxX = room.x() + room.width() - width();
     const int maxY = room.y() + room.height() - height();
     QPoint corner = pos + QPoint(2, 21);
@@ -70,7 +80,8 @@ void MyTooltip::placeNear(const QPoint &pos)
         corner.rx() -= width() + 4;
     if (corner.y() > maxY)
         corner.ry() -= height() + 24;
-    move(std::max(std::min(corner.x(), maxX), room.x()), std::min(std::max(corner.y(), room.y()), maxY));
+    corner = QPoint(std::max(std::min(corner.x(), maxX), room.x()), std::min(std::max(corner.y(), room.y()), maxY));
+    move(corner - origin);
 }
 
 void MyTooltip::dismiss()
