@@ -20,6 +20,7 @@
 #include "core/viewsettings.h"
 #include "items/model/itemmodel.h"
 #include "items/model/itemselectionmodel.h"
+#include "platform/session.h"
 #include "platform/trace.h"
 #include "views/filelist/filterbuttonaction.h"
 #include "views/filelist/mythumbview.h"
@@ -268,7 +269,7 @@ void BrowserWindow::saveGeometryState(QSettings &settings)
 void BrowserWindow::setToolBarsVisible(bool visible)
 {
     for (QToolBar *bar : toolBars()) {
-        bar->setVisible(visible);
+        platform::setPanelVisible(bar, visible);
         bar->setProperty("_q_lm_visible", visible);
     }
     toolBarsVisible = visible;

@@ -4,6 +4,7 @@
 #include <QString>
 
 class QDockWidget;
+class QToolBar;
 class QWidget;
 
 namespace platform {
@@ -24,6 +25,7 @@ bool canKeepOnTop();
 bool moveWithMouse(QWidget *window);
 // One that was torn off comes back into its window where nobody could ever drop it there again.
 void setPanelVisible(QDockWidget *panel, bool visible);
+void setPanelVisible(QToolBar *bar, bool visible);
 
 // The style in force at the start. Call it once before setting another.
 QString nativeStyleName();

@@ -7,6 +7,7 @@
 #include "items/model/itemdata.h"
 #include "items/model/subject.h"
 #include "items/templates/templateengine.h"
+#include "platform/session.h"
 #include "platform/shell.h"
 #include "viewer/quickslideshow.h"
 #include "viewer/viewclipboard.h"
@@ -241,7 +242,7 @@ void AbstractViewWindow::changeVisibility(bool active)
 void AbstractViewWindow::setToolBarsVisible(bool visible)
 {
     for (QToolBar *bar : toolBars()) {
-        bar->setVisible(visible);
+        platform::setPanelVisible(bar, visible);
         bar->setProperty("_q_lm_visible", visible);
     }
 }

@@ -8,8 +8,10 @@
 #include <QApplication>
 #include <QDir>
 #include <QDockWidget>
+#include <QMainWindow>
 #include <QSettings>
 #include <QStyle>
+#include <QToolBar>
 #include <QWidget>
 #include <QWindow>
 #include <QX11Info>
@@ -127,6 +129,15 @@ void platform::setPanelVisible(QDockWidget *panel, bool visible)
     if (visible && panel->isHidden() && !QX11Info::isPlatformX11())
         panel->setFloating(false);
     panel->setVisible(visible);
+}
+
+void platform::setPanelVisible(QToolBar *bar, bool visible)
+{
+    auto *window = qobject_cast<QMainWindow *>(bar->parentWidget());
+    const bool comesBack = visible && window && (bar->isHidden() || !window->isVisible());
+    if (comesBack && bar->isFloating() && !QX11Info::isPlatformX11())
+        window->addToolBar(bar);
+    bar->setVisible(visible);
 }
 
 QString platform::nativeStyleName()
