@@ -125,17 +125,36 @@ static void waitForPicture(int pipe)
     close(nothing);
 }
 
-// A menu that has no room beside the one that opens it belongs on that one's other side. Qt tells only the point where
-// it begins, from where it would lie over that menu and under the mouse: the next click would choose from it.
-static void placeBeside(const QMenu *opener, uint32_t request, wl_argument *arguments)
+// The field that a list opens right below. Null for other popups.
+static const QWidget *fieldAbove(const QPoint &start)
 {
-    const int width = opener->width(), start = arguments[0].i;
-    if (request == XDG_POSITIONER_SET_ANCHOR) {
-        arguments[0].u = XDG_POSITIONER_ANCHOR_TOP_RIGHT;
-    } else if (request == XDG_POSITIONER_SET_ANCHOR_RECT && start > width / 2) {
-        arguments[0].i = width - start;
-        arguments[2].i = start - arguments[0].i;
+    const QWidget *field = QApplication::focusWidget();
+    const QWindow *window = field ? field->window()->windowHandle() : nullptr;
+    if (!window)
+        return nullptr;
+    const QPoint corner = field->mapTo(field->window(), QPoint(0, field->height())),
+                 frame(window->frameMargins().left(), window->frameMargins().top());
+    constexpr int largestGap = 6;
+    return (start - corner - frame).manhattanLength() <= largestGap ? field : nullptr;
+}
+
+// A submenu that has no room beside its menu belongs on the other side, and a list without room below its field above
+// that. Qt tells only the point where they begin, from where they would lie over it and under the mouse: the next click
+// would choose something. So the area covers the menu or the field. Answers the edge of it where the popup begins.
+static uint32_t coverNeighbour(wl_argument *area)
+{
+    int32_t &x = area[0].i, &y = area[1].i, &width = area[2].i, &height = area[3].i;
+    if (const auto *menu = qobject_cast<QMenu *>(QApplication::activePopupWidget()); menu && x > menu->width() / 2) {
+        width = 2 * x - menu->width();
+        x -= width;
+        return XDG_POSITIONER_ANCHOR_TOP_RIGHT;
     }
+    if (const QWidget *field = fieldAbove({ x, y })) {
+        height = field->height();
+        y -= height;
+        return XDG_POSITIONER_ANCHOR_BOTTOM_LEFT;
+    }
+    return XDG_POSITIONER_ANCHOR_TOP_LEFT;
 }
 
 extern "C" Q_DECL_EXPORT int wl_proxy_add_listener(wl_proxy *object, void (**listener)(), void *data)
@@ -166,9 +185,11 @@ extern "C" Q_DECL_EXPORT wl_proxy *wl_proxy_marshal_array_flags(wl_proxy *object
         && qstrncmp(arguments[0].s, "image/", 6) == 0;
     const bool describesPopup = request >= XDG_POSITIONER_SET_SIZE && request <= XDG_POSITIONER_SET_ANCHOR
         && is(object, xdg_positioner_interface);
-    const QMenu *opener = describesPopup ? qobject_cast<QMenu *>(QApplication::activePopupWidget()) : nullptr;
-    if (opener)
-        placeBeside(opener, request, arguments);
+    static uint32_t anchor = XDG_POSITIONER_ANCHOR_NONE;
+    if (describesPopup && request == XDG_POSITIONER_SET_ANCHOR_RECT)
+        anchor = coverNeighbour(arguments);
+    else if (describesPopup && request == XDG_POSITIONER_SET_ANCHOR)
+        arguments[0].u = anchor;
     wl_proxy *answer = send(object, request, interface, version, flags, arguments); // it may delete the object
     if (asksForPicture)
         waitForPicture(arguments[1].h);
@@ -177,7 +198,7 @@ extern "C" Q_DECL_EXPORT wl_proxy *wl_proxy_marshal_array_flags(wl_proxy *object
         wl_argument adjustment;
         adjustment.u = XDG_POSITIONER_CONSTRAINT_ADJUSTMENT_FLIP_X | XDG_POSITIONER_CONSTRAINT_ADJUSTMENT_SLIDE_X
             | XDG_POSITIONER_CONSTRAINT_ADJUSTMENT_SLIDE_Y;
-        if (!opener)
+        if (anchor != XDG_POSITIONER_ANCHOR_TOP_RIGHT)
             adjustment.u |= XDG_POSITIONER_CONSTRAINT_ADJUSTMENT_FLIP_Y;
         send(object, XDG_POSITIONER_SET_CONSTRAINT_ADJUSTMENT, nullptr, version, 0, &adjustment);
     }
