@@ -35,6 +35,7 @@ static const char tokenVariable[] = "XDG_ACTIVATION_TOKEN";
 using Receiver = QPointer<WaylandWindow>;
 
 static bool screenStaysOn = false;
+static QPointer<QWindow> lastActive; // no menu and no list
 
 WaylandWindow::WaylandWindow(QWindow *window, const WaylandDesktop &desktop)
     : QWaylandShmWindow(window, desktop.display)
@@ -231,6 +232,10 @@ void WaylandWindow::setVisible(bool visible)
     if (visible && isOfItsOwn && window()->isModal() && !window()->transientParent() && formerParent
         && formerParent != window() && formerParent->isVisible() && formerParent->windowStates() & Qt::WindowFullScreen)
         window()->setTransientParent(formerParent);
+    // While the user types, one list of suggestions follows the other, and between them no window has the keyboard. The
+    // next would be a window of its own, with a title and anywhere.
+    if (visible && window()->type() == Qt::Popup && !transientParent() && lastActive && lastActive->isVisible())
+        window()->setTransientParent(lastActive);
     QWaylandShmWindow::setVisible(visible);
     if (visible && isOfItsOwn && desktop.gnome && transientParent() && !window()->windowStates())
         putOverParent();
@@ -253,8 +258,12 @@ void WaylandWindow::setWindowState(Qt::WindowStates states)
 // has just closed.
 void WaylandWindow::onActiveWindowChanged(const QWindow *active)
 {
-    if (active == window() && minimizing.hasExpired())
+    if (active != window())
+        return;
+    if (minimizing.hasExpired())
         wasMinimized = false;
+    if (window()->type() != Qt::Popup)
+        lastActive = window();
 }
 
 void WaylandWindow::activate(const QByteArray &token)
