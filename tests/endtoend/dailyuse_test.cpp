@@ -1,4 +1,6 @@
 // The real program, used by keyboard and mouse and judged by the files, the catalog and the screen.
+#include "core/appsettings.h"
+#include "core/icons.h"
 #include "tests/endtoend/photosteps.h"
 #include "tests/support/desktop.h"
 #include "tests/support/programhome.h"
@@ -338,6 +340,34 @@ private slots:
         press("Right");
         QVERIFY(eventually([] { return patchesOf(green).size() == 2; }));
         QVERIFY(quits(program));
+    }
+
+    // In the right half of the screen there is no room on the right of its menu.
+    void submenuLeavesItsMenuFree()
+    {
+        home->set("Start/otherFlag", AppSettings::SameAsCatalog);
+        QVERIFY(writeFile(home->filePath("catalog/default.cmenu"), "[BrowserThumbnail]\ncmd_ratingM\n"));
+        QVERIFY(writeFile(home->filePath("trip/notes.txt"), ""));
+        home->start({ "." }, "trip");
+        QVERIFY(activeWindowIs("trip/ - Vistoria$"));
+        home->start({ "." });
+        QVERIFY(activeWindowIs("photos/ - Vistoria$"));
+        placeActiveWindow({ 800, 0, 800, 900 });
+        QVERIFY(eventually([] { return activeWindow().place.x() >= 800; }) && select(violet));
+
+        const QPoint photo = patchesOf(violet).value(0).center();
+        xdotool({ "mousemove", QString::number(photo.x()), QString::number(photo.y()), "click", "3" });
+        const auto rowOf = [&](const char *icon) {
+            QPoint row;
+            eventually([&] { return !(row = placeOf(namedIcon(icon).pixmap(16).toImage(), photo.y())).isNull(); });
+            return row;
+        };
+        const QPoint menu = rowOf("cmd_rating.png");
+        click(menu);
+        QVERIFY(!rowOf("rating2.png").isNull());
+        click(menu);
+        click(rowOf("rating2.png"));
+        QVERIFY(ratingsAre({ "c.png 2" }));
     }
 };
 
