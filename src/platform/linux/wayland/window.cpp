@@ -125,7 +125,16 @@ void WaylandWindow::setGeometry(const QRect &geometry)
     if (screen && screen != window()->screen())
         QWindowSystemInterface::handleWindowScreenChanged<QWindowSystemInterface::SynchronousDelivery>(
             window(), screen);
+    const bool isTipElsewhere = window()->type() == Qt::ToolTip && window()->isVisible() && shellSurface()
+        && geometry.topLeft() != this->geometry().topLeft();
     QWaylandShmWindow::setGeometry(geometry);
+    if (!isTipElsewhere)
+        return;
+    // Only a new one gets another place, which it takes from its QWindow.
+    QWindowSystemInterface::handleGeometryChange<QWindowSystemInterface::SynchronousDelivery>(
+        window(), this->geometry());
+    setVisible(false);
+    setVisible(true);
 }
 
 void WaylandWindow::onScreenChanged()
