@@ -198,7 +198,9 @@ extern "C" Q_DECL_EXPORT wl_proxy *wl_proxy_marshal_array_flags(wl_proxy *object
         wl_argument adjustment;
         adjustment.u = XDG_POSITIONER_CONSTRAINT_ADJUSTMENT_FLIP_X | XDG_POSITIONER_CONSTRAINT_ADJUSTMENT_SLIDE_X
             | XDG_POSITIONER_CONSTRAINT_ADJUSTMENT_SLIDE_Y;
-        if (anchor != XDG_POSITIONER_ANCHOR_TOP_RIGHT)
+        const bool isSubmenu
+            = anchor != XDG_POSITIONER_ANCHOR_BOTTOM_LEFT && qobject_cast<QMenu *>(QApplication::activePopupWidget());
+        if (!isSubmenu)
             adjustment.u |= XDG_POSITIONER_CONSTRAINT_ADJUSTMENT_FLIP_Y;
         send(object, XDG_POSITIONER_SET_CONSTRAINT_ADJUSTMENT, nullptr, version, 0, &adjustment);
     }
