@@ -1,10 +1,11 @@
 #include "platform/linux/wayland/frame.h"
 
-#include <QGuiApplication>
+#include <QApplication>
 #include <QPainter>
 #include <QPainterPath>
 #include <QPalette>
 #include <QStyleHints>
+#include <QWidget>
 #include <QWindow>
 
 #include <qpa/qwindowsysteminterface.h>
@@ -117,6 +118,8 @@ bool WaylandFrame::handleMouse(QtWaylandClient::QWaylandInputDevice *device, con
     setHovered(button);
     waylandWindow()->setMouseCursor(device, cursorFor(edges));
     if (isLeftClicked(buttons)) {
+        // The desktop moves no window while a menu is open.
+        while (QApplication::activePopupWidget() && QApplication::activePopupWidget()->close()) {}
         pressed = button;
         const bool isDoubleClick
             = lastClick.isValid() && !lastClick.hasExpired(QGuiApplication::styleHints()->mouseDoubleClickInterval());
