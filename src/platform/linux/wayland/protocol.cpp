@@ -125,17 +125,31 @@ static void waitForPicture(int pipe)
     close(nothing);
 }
 
-// The field that a list opens right below. Null for other popups.
+// The field or button that a popup opens right below. Null for other popups.
 static const QWidget *fieldAbove(const QPoint &start)
 {
-    const QWidget *field = QApplication::focusWidget();
-    const QWindow *window = field ? field->window()->windowHandle() : nullptr;
+    const QWidget *window = QApplication::activePopupWidget();
     if (!window)
+        window = QApplication::activeWindow();
+    if (!window || !window->windowHandle())
         return nullptr;
-    const QPoint corner = field->mapTo(field->window(), QPoint(0, field->height())),
-                 frame(window->frameMargins().left(), window->frameMargins().top());
+    const QMargins frame = window->windowHandle()->frameMargins();
+    const QPoint place = start - QPoint(frame.left(), frame.top());
     constexpr int largestGap = 6;
-    return (start - corner - frame).manhattanLength() <= largestGap ? field : nullptr;
+    const QWidget *field = QApplication::focusWidget();
+    if (field && field->window() == window
+        && (place - field->mapTo(window, QPoint(0, field->height()))).manhattanLength() <= largestGap)
+        return field;
+
+    // A wide list may begin further left, and a button doesn't take the keyboard. Context menus begin at the mouse.
+    const QPoint mouse = window->mapFromGlobal(QCursor::pos());
+    field = mouse.y() < place.y() ? window->childAt(mouse) : nullptr;
+    for (; field && field != window; field = field->parentWidget()) {
+        const int gap = place.y() - field->mapTo(window, QPoint(0, field->height())).y();
+        if (gap >= -1 && gap <= largestGap)
+            return field;
+    }
+    return nullptr;
 }
 
 // A submenu that has no room beside its menu belongs on the other side, and a list without room below its field above
