@@ -124,7 +124,7 @@ private:
         if (event->type == Interface::Key)
             handToDialog(static_cast<Interface::KeyEvent *>(event));
         else if (event->type == Interface::Mouse && desktop.gnome)
-            keepClick(static_cast<Interface::MouseEvent *>(event));
+            keepButtons(static_cast<Interface::MouseEvent *>(event));
         else if (event->type == Interface::ScreenGeometry && desktop.gnome)
             correctSize(static_cast<Interface::ScreenGeometryEvent *>(event));
         return QWindowSystemEventHandler::sendEvent(event);
@@ -146,33 +146,18 @@ private:
     }
 
     // GNOME takes the mouse from the window in which a click opens a menu. For Qt that ends the click, and who moves on
-    // to an item before he lets the button go would choose nothing. A right click may open its menu under the mouse,
-    // and must not choose there.
-    void keepClick(Interface::MouseEvent *mouse)
+    // to an item before he lets the button go would choose nothing. A mere click may open its menu under the mouse, and
+    // must not choose there.
+    void keepButtons(Interface::MouseEvent *mouse)
     {
-        keepPlaceOfClick(mouse);
-        if (mouse->buttonType != QEvent::MouseMove || !entered || entered->type() != Qt::Popup)
-            isHeld = mouse->buttons & Qt::LeftButton;
-        else if (isHeld && isMove(mouse->localPos - firstPlace))
-            mouse->buttons |= Qt::LeftButton;
-    }
-
-    // GNOME moves a list that has no room below its field over the mouse. Qt doesn't know, and takes it for the mouse
-    // that has moved into the list, where the click that opens it would choose at once.
-    void keepPlaceOfClick(Interface::MouseEvent *mouse)
-    {
-        const QPointF former = QGuiApplicationPrivate::lastCursorPosition;
         if (mouse->window != entered) {
             entered = mouse->window;
             firstPlace = mouse->localPos;
-            isOpening = entered && entered->type() == Qt::Popup && QGuiApplication::mouseButtons()
-                && isMove(mouse->globalPos - former);
         }
-        isOpening = isOpening && !isMove(mouse->localPos - firstPlace);
-        if (isOpening)
-            mouse->globalPos = former;
-        if (mouse->buttonType == QEvent::MouseButtonRelease)
-            isOpening = false;
+        if (mouse->buttonType != QEvent::MouseMove || !entered || entered->type() != Qt::Popup)
+            held = mouse->buttons;
+        else if (isMove(mouse->localPos - firstPlace))
+            mouse->buttons |= held;
     }
 
     void correctSize(Interface::ScreenGeometryEvent *change) const
@@ -184,8 +169,7 @@ private:
     const platform::WaylandDesktop &desktop;
     QPointer<QWindow> entered;
     QPointF firstPlace;
-    bool isOpening = false; // by a click that lasts
-    bool isHeld = false;    // the left button
+    Qt::MouseButtons held;
 };
 
 // Qt asks the OpenGL driver once whether windows may have frames. To load it would take a third of the program's start.

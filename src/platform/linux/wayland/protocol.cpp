@@ -1,5 +1,7 @@
 // What Qt 5 leaves out of the Wayland protocol. It makes each request and hears each event by these functions of
 // libwayland; Qt's Wayland library is loaded by this module, so it meets ours first.
+#include "platform/linux/wayland/popups.h"
+
 #include <csignal>
 #include <dlfcn.h>
 #include <fcntl.h>
@@ -9,9 +11,7 @@
 #include <wayland-client.h>
 #include <xdg-shell.h>
 
-#include <QApplication>
 #include <QFile>
-#include <QMenu>
 
 #include <private/qguiapplication_p.h>
 #include <qpa/qplatformintegration.h>
@@ -125,52 +125,6 @@ static void waitForPicture(int pipe)
     close(nothing);
 }
 
-// The field or button that a popup opens right below. Null for other popups.
-static const QWidget *fieldAbove(const QPoint &start)
-{
-    const QWidget *window = QApplication::activePopupWidget();
-    if (!window)
-        window = QApplication::activeWindow();
-    if (!window || !window->windowHandle())
-        return nullptr;
-    const QMargins frame = window->windowHandle()->frameMargins();
-    const QPoint place = start - QPoint(frame.left(), frame.top());
-    constexpr int largestGap = 6;
-    const QWidget *field = QApplication::focusWidget();
-    if (field && field->window() == window
-        && (place - field->mapTo(window, QPoint(0, field->height()))).manhattanLength() <= largestGap)
-        return field;
-
-    // A wide list may begin further left, and a button doesn't take the keyboard. Context menus begin at the mouse.
-    const QPoint mouse = window->mapFromGlobal(QCursor::pos());
-    field = mouse.y() < place.y() ? window->childAt(mouse) : nullptr;
-    for (; field && field != window; field = field->parentWidget()) {
-        const int gap = place.y() - field->mapTo(window, QPoint(0, field->height())).y();
-        if (gap >= -1 && gap <= largestGap)
-            return field;
-    }
-    return nullptr;
-}
-
-// A submenu that has no room beside its menu belongs on the other side, and a list without room below its field above
-// that. Qt tells only the point where they begin, from where they would lie over it and under the mouse: the next click
-// would choose something. So the area covers the menu or the field. Answers the edge of it where the popup begins.
-static uint32_t coverNeighbour(wl_argument *area)
-{
-    int32_t &x = area[0].i, &y = area[1].i, &width = area[2].i, &height = area[3].i;
-    if (const auto *menu = qobject_cast<QMenu *>(QApplication::activePopupWidget()); menu && x > menu->width() / 2) {
-        width = 2 * x - menu->width();
-        x -= width;
-        return XDG_POSITIONER_ANCHOR_TOP_RIGHT;
-    }
-    if (const QWidget *field = fieldAbove({ x, y })) {
-        height = field->height();
-        y -= height;
-        return XDG_POSITIONER_ANCHOR_BOTTOM_LEFT;
-    }
-    return XDG_POSITIONER_ANCHOR_TOP_LEFT;
-}
-
 extern "C" Q_DECL_EXPORT int wl_proxy_add_listener(wl_proxy *object, void (**listener)(), void *data)
 {
     static const auto add = ofLibrary(wl_proxy_add_listener, "wl_proxy_add_listener");
@@ -199,23 +153,19 @@ extern "C" Q_DECL_EXPORT wl_proxy *wl_proxy_marshal_array_flags(wl_proxy *object
         && qstrncmp(arguments[0].s, "image/", 6) == 0;
     const bool describesPopup = request >= XDG_POSITIONER_SET_SIZE && request <= XDG_POSITIONER_SET_ANCHOR
         && is(object, xdg_positioner_interface);
-    static uint32_t anchor = XDG_POSITIONER_ANCHOR_NONE;
+    static platform::PopupPlace place;
     if (describesPopup && request == XDG_POSITIONER_SET_ANCHOR_RECT)
-        anchor = coverNeighbour(arguments);
+        place = platform::coverOpener(arguments);
     else if (describesPopup && request == XDG_POSITIONER_SET_ANCHOR)
-        arguments[0].u = anchor;
+        arguments[0].u = place.anchor;
+    else if (request == XDG_POPUP_GRAB && is(object, xdg_popup_interface))
+        platform::followPopup(object);
     wl_proxy *answer = send(object, request, interface, version, flags, arguments); // it may delete the object
     if (asksForPicture)
         waitForPicture(arguments[1].h);
     if (describesPopup && request == XDG_POSITIONER_SET_SIZE) {
-        // A menu or a drop-down that is opened near the screen's edge would be cut off there.
         wl_argument adjustment;
-        adjustment.u = XDG_POSITIONER_CONSTRAINT_ADJUSTMENT_FLIP_X | XDG_POSITIONER_CONSTRAINT_ADJUSTMENT_SLIDE_X
-            | XDG_POSITIONER_CONSTRAINT_ADJUSTMENT_SLIDE_Y;
-        const bool isSubmenu
-            = anchor != XDG_POSITIONER_ANCHOR_BOTTOM_LEFT && qobject_cast<QMenu *>(QApplication::activePopupWidget());
-        if (!isSubmenu)
-            adjustment.u |= XDG_POSITIONER_CONSTRAINT_ADJUSTMENT_FLIP_Y;
+        adjustment.u = place.adjustment;
         send(object, XDG_POSITIONER_SET_CONSTRAINT_ADJUSTMENT, nullptr, version, 0, &adjustment);
     }
     return answer;

@@ -1,0 +1,85 @@
+#include "platform/linux/wayland/popups.h"
+
+#include <xdg-shell.h>
+
+#include <QApplication>
+#include <QMenu>
+#include <QWindow>
+
+#include <qpa/qplatformwindow.h>
+#include <qpa/qwindowsysteminterface.h>
+
+static QPoint start; // where Qt wants the latest popup
+
+// The field, button or menu bar that a popup opens right below. Null for other popups.
+static const QWidget *openerAbove()
+{
+    const QWidget *window = QApplication::activePopupWidget();
+    if (!window)
+        window = QApplication::activeWindow();
+    if (!window || !window->windowHandle())
+        return nullptr;
+    const QMargins frame = window->windowHandle()->frameMargins();
+    const QPoint place = start - QPoint(frame.left(), frame.top());
+    constexpr int largestGap = 6;
+    const QWidget *field = QApplication::focusWidget();
+    if (field && field->window() == window
+        && (place - field->mapTo(window, QPoint(0, field->height()))).manhattanLength() <= largestGap)
+        return field;
+
+    // A wide list may begin further left, and a button doesn't take the keyboard. Context menus begin at the mouse.
+    const QPoint mouse = window->mapFromGlobal(QCursor::pos());
+    field = mouse.y() < place.y() ? window->childAt(mouse) : nullptr;
+    for (; field && field != window; field = field->parentWidget()) {
+        const int gap = place.y() - field->mapTo(window, QPoint(0, field->height())).y();
+        if (gap >= -1 && gap <= largestGap)
+            return field;
+    }
+    return nullptr;
+}
+
+platform::PopupPlace platform::coverOpener(wl_argument *point)
+{
+    int32_t &x = point[0].i, &y = point[1].i, &width = point[2].i, &height = point[3].i;
+    start = { x, y };
+    PopupPlace place = { XDG_POSITIONER_ANCHOR_TOP_LEFT,
+        XDG_POSITIONER_CONSTRAINT_ADJUSTMENT_FLIP_X | XDG_POSITIONER_CONSTRAINT_ADJUSTMENT_SLIDE_X
+            | XDG_POSITIONER_CONSTRAINT_ADJUSTMENT_SLIDE_Y };
+    const auto *menu = qobject_cast<QMenu *>(QApplication::activePopupWidget());
+    if (menu && x > menu->width() / 2) {
+        width = 2 * x - menu->width();
+        x -= width;
+        place.anchor = XDG_POSITIONER_ANCHOR_TOP_RIGHT;
+    } else if (const QWidget *opener = openerAbove()) {
+        height = opener->height();
+        y -= height;
+        place.anchor = XDG_POSITIONER_ANCHOR_BOTTOM_LEFT;
+    }
+    // A submenu stays beside its item.
+    if (!menu || place.anchor == XDG_POSITIONER_ANCHOR_BOTTOM_LEFT)
+        place.adjustment |= XDG_POSITIONER_CONSTRAINT_ADJUSTMENT_FLIP_Y;
+    return place;
+}
+
+static void onPlaced(void *, xdg_popup *, int32_t x, int32_t y, int32_t, int32_t)
+{
+    const QWidget *popup = QApplication::activePopupWidget();
+    QWindow *window = popup ? popup->windowHandle() : nullptr;
+    const QPoint way = QPoint(x, y) - start;
+    if (!window || !window->handle() || way.isNull())
+        return;
+    const QRect place = window->handle()->geometry().translated(way);
+    window->handle()->setGeometry(place);
+    QWindowSystemInterface::handleGeometryChange<QWindowSystemInterface::SynchronousDelivery>(window, place);
+}
+
+// Qt's module for popups doesn't meet our functions, so its listener is exchanged where libwayland keeps it.
+void platform::followPopup(wl_proxy *popup)
+{
+    const void *&kept = reinterpret_cast<const void **>(popup)[1];
+    if (!kept || kept != wl_proxy_get_listener(popup))
+        return;
+    static xdg_popup_listener listener = *static_cast<const xdg_popup_listener *>(kept);
+    listener.configure = onPlaced;
+    kept = &listener;
+}
