@@ -342,6 +342,28 @@ private slots:
         QVERIFY(quits(program));
     }
 
+    // A Wayland desktop shows a menu that has no room elsewhere than the program wants it.
+    void aMenuChoosesWhatIsUnderTheMouse()
+    {
+        home->start({ "." });
+        QVERIFY(select(green));
+        if (home->isOnWayland()) {
+            QProcess::execute("swaymsg", { "-q", "floating enable, resize set 1200 700, move position 200 450" });
+            QVERIFY(eventually([] { return patchesOf(green).value(0).top() > 450; }));
+        }
+        const auto moveTo = [](const QPoint &place) {
+            xdotool({ "mousemove", QString::number(place.x()), QString::number(place.y()) });
+        };
+        moveTo(patchesOf(green).value(0).center());
+        xdotool({ "mousedown", "3" });
+        QPoint item;
+        QVERIFY(eventually([&] { return !(item = placeOfIcon("cmd_batchRename.png", 16)).isNull(); }));
+        moveTo(item + QPoint(20, 0));
+        moveTo(item);
+        xdotool({ "mouseup", "3" });
+        QVERIFY(answer("^Batch rename", "Escape"));
+    }
+
     // In the right half of the screen there is no room on the right of its menu.
     void submenuLeavesItsMenuFree()
     {

@@ -74,16 +74,23 @@ private:
             QWindowSystemInterface::handleWindowActivated<QWindowSystemInterface::SynchronousDelivery>(window);
     }
 
+    // What blocks the active window, if it belongs to this one.
+    static QWindow *dialogOver(const QWindow *owner, QWindow *active)
+    {
+        QWindow *dialog = nullptr;
+        const bool isBlocked = active && QGuiApplicationPrivate::instance()->isWindowBlocked(active, &dialog);
+        return isBlocked && owner && dialog && owner->isAncestorOf(dialog, QWindow::IncludeTransients) ? dialog
+                                                                                                       : nullptr;
+    }
+
     // When a dialog opens over a window in full screen, or over another dialog there, sway leaves the keyboard where it
     // is. Null for other windows.
     static QWindow *dialogWithoutKeyboard(QWindow *active)
     {
-        QWindow *dialog = nullptr, *lowest = active;
+        const QWindow *lowest = active;
         while (lowest && !(lowest->windowStates() & Qt::WindowFullScreen))
             lowest = lowest->transientParent();
-        const bool isOverIt = lowest && QGuiApplicationPrivate::instance()->isWindowBlocked(active, &dialog) && dialog
-            && lowest->isAncestorOf(dialog, QWindow::IncludeTransients);
-        return isOverIt ? dialog : nullptr;
+        return dialogOver(lowest, active);
     }
 
     void findAgain() const
@@ -95,6 +102,9 @@ private:
             if (!active && handle && display->isWindowActivated(handle))
                 active = window;
         }
+        // A click beside a dialog gives the window below it the keyboard.
+        if (QWindow *dialog = dialogOver(active, active); dialog && dialog->isExposed())
+            active = dialog;
         if (QWindow *dialog = dialogWithoutKeyboard(active); dialog && dialog->isExposed())
             active = dialog;
         if (active != QGuiApplication::focusWindow())
