@@ -288,8 +288,10 @@ void WaylandWindow::activate(const QByteArray &token)
 void WaylandWindow::requestActivateWindow()
 {
     window()->setProperty(isUsed, true);
-    // Only a new window comes back by itself.
-    if (std::exchange(wasMinimized, false) && !isActive()) {
+    const bool isPresented
+        = desktop.gnome && desktop.activation && wlSurface() && qApp->property(comesForward).toBool();
+    // Elsewhere only a new window comes back by itself.
+    if (std::exchange(wasMinimized, false) && !isActive() && !isPresented) {
         setVisible(false);
         setVisible(true);
     }
@@ -301,7 +303,7 @@ void WaylandWindow::requestActivateWindow()
         activate(given);
     }
     // GNOME's file manager gives none, but any time after the user's last click or key is one, too.
-    if (desktop.gnome && wlSurface() && qApp->property(comesForward).toBool()) {
+    if (isPresented) {
         QElapsedTimer now;
         now.start();
         return gtk_surface1_present(surfaceForGnome(), uint32_t(now.msecsSinceReference()));
