@@ -1,5 +1,7 @@
 #include "widgets/abstractwindow.h"
 
+#include "platform/session.h"
+
 #include <QDockWidget>
 #include <QToolBar>
 
@@ -11,8 +13,12 @@ static void followPage(Bar *bar, bool pageActive)
 {
     if (!pageActive)
         bar->setProperty(wasVisibleProperty, bar->isVisible());
-    if (bar->isFloating() && bar->property(wasVisibleProperty).toBool())
-        bar->setVisible(pageActive);
+    if (!bar->isFloating() || !bar->property(wasVisibleProperty).toBool())
+        return;
+    // Where the user alone can place it, it would come back over the page. On another screen it is in nobody's way.
+    const bool stays = !platform::canKeepOnTop() && bar->screen() != bar->parentWidget()->screen();
+    bar->setEnabled(pageActive);
+    bar->setVisible(pageActive || stays);
 }
 
 AbstractWindow::AbstractWindow(QWidget *parent)
