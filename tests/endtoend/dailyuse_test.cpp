@@ -391,6 +391,19 @@ private slots:
         click(rowOf("rating2.png"));
         QVERIFY(ratingsAre({ "c.png 2" }));
     }
+
+    // Some desktops give the keyboard to the window that was clicked, though a question is open.
+    void questionGetsTheKeysAfterAClickBesideIt()
+    {
+        home->start({ "." });
+        QVERIFY(select(red));
+        const QPoint beside = activeWindow().place.bottomLeft() + QPoint(20, -60);
+        press("Delete");
+        QVERIFY(activeWindowIs("^Delete items$"));
+        click(beside);
+        press("alt+y");
+        QVERIFY(folderHolds("photos", { "b.png", "c.png" }));
+    }
 };
 
 TEST_CLASS(DailyUseTest)
