@@ -35,6 +35,8 @@ QRect desktopArea();
 // Whether programs see the screens and each other's windows. Where they don't, all of the above and what follows answer
 // nothing, and the desktop makes the picture.
 bool seesWindows();
+// Whether each window is painted over a network, as with "ssh -X". A picture may take a second there.
+bool paintsOverNetwork();
 // What the area shows now; null when the desktop refuses it.
 QImage grabRect(const QRect &area);
 QImage cursorImage(QPoint *topLeft);

@@ -17,6 +17,7 @@
 
 #include <QClipboard>
 #include <QMimeData>
+#include <QScopeGuard>
 #include <QStatusBar>
 #include <QToolButton>
 
@@ -119,6 +120,20 @@ private slots:
         QTRY_VERIFY(!f.window->view()->isLoading());
         QCOMPARE(f.window->bitmapView()->fileName(), last);
         QCOMPARE(f.window->currentFilename(), last);
+    }
+
+    void overANetworkNoPictureHoldsUpTheLast()
+    {
+        ViewerFixture f;
+        QVERIFY(opensLargePhotos(f, 8));
+        const QByteArray display = qgetenv("DISPLAY");
+        const auto restore = qScopeGuard([&] { qputenv("DISPLAY", display); });
+        qputenv("DISPLAY", "localhost" + display);
+        for (int i = 2; i < 9; ++i) {
+            f.window->onFileNext();
+            QVERIFY(!f.window->view()->isLeafing());
+        }
+        QTRY_COMPARE(f.window->bitmapView()->fileName(), f.window->currentFilename());
     }
 
     void onlyAVisibleTabReadsAhead()

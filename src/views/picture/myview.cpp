@@ -12,6 +12,7 @@
 #include "image/loadoptions.h"
 #include "image/pictureload.h"
 #include "image/zovfrontend.h"
+#include "platform/screen.h"
 #include "platform/trace.h"
 #include "views/picture/iconsheet.h"
 #include "views/picture/mybitmapview.h"
@@ -182,7 +183,8 @@ void MyView::noteStep()
 {
     // Where each picture is there before the next step, all are shown as usual.
     const bool keepsUp = !turnTimer.isActive() && !isLoading() && !view->isReduced() && currentWidget() == imagePage;
-    leafing = restTimer.isActive() && !keepsUp;
+    // Over a network, those on the way would only hold up the one that the user stops at.
+    leafing = restTimer.isActive() && !keepsUp && !platform::paintsOverNetwork();
     if (!leafing)
         patience = firstPatience;
     restTimer.start(restAfterStep);

@@ -84,3 +84,10 @@ QString platform::displayProfile(QScreen *screen)
         : QByteArray();
     return profile.isEmpty() ? QString() : cachedProfileFile(profile);
 }
+
+bool platform::paintsOverNetwork()
+{
+    // Those of this computer are ":0" and "unix:0".
+    const QByteArray display = qgetenv("DISPLAY"), computer = display.left(display.lastIndexOf(':'));
+    return QX11Info::isPlatformX11() && !computer.isEmpty() && computer != "unix";
+}
