@@ -342,6 +342,16 @@ private slots:
         QVERIFY(quits(program));
     }
 
+    // The desktop repaints only those places that the program calls changed.
+    void scaledScreenShowsEachChange()
+    {
+        if (!home->isOnWayland())
+            QSKIP("X11 has no scaled screens.");
+        QCOMPARE(QProcess::execute("swaymsg", { "output", "*", "scale", "2" }), 0);
+        home->start({ "." });
+        QVERIFY(select(red) && select(violet));
+    }
+
     // A Wayland desktop shows a menu that has no room elsewhere than the program wants it.
     void aMenuChoosesWhatIsUnderTheMouse()
     {

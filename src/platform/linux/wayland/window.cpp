@@ -202,7 +202,10 @@ void WaylandWindow::show(QtWaylandClient::QWaylandBuffer *buffer, const QSize &s
     // Qt doesn't send the same picture twice, but KDE waits for an answer before a window leaves full screen. With a
     // picture of the former size, GNOME would leave a window that fills the screen at its former place.
     const bool isAnswer = buffer->committed() && size == surfaceSize();
+    // Newer versions of Qt take the changed places for points, and would multiply them by the ratio.
+    const qreal ratio = std::exchange(pixelRatio, 1);
     safeCommit(buffer, changedPixels);
+    pixelRatio = ratio;
     if (isAnswer && wlSurface())
         wl_surface_commit(wlSurface());
 }
