@@ -158,6 +158,8 @@ extern "C" Q_DECL_EXPORT wl_proxy *wl_proxy_marshal_array_flags(wl_proxy *object
         place = platform::coverOpener(arguments);
     else if (describesPopup && request == XDG_POSITIONER_SET_ANCHOR)
         arguments[0].u = place.anchor;
+    else if (request == XDG_POSITIONER_SET_CONSTRAINT_ADJUSTMENT && is(object, xdg_positioner_interface))
+        arguments[0].u = place.adjustment; // newer versions of Qt would only push it back onto the screen
     else if (request == XDG_POPUP_GRAB && is(object, xdg_popup_interface))
         platform::followPopup(object);
     wl_proxy *answer = send(object, request, interface, version, flags, arguments); // it may delete the object
