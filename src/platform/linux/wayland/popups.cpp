@@ -9,7 +9,9 @@
 #include <qpa/qplatformwindow.h>
 #include <qpa/qwindowsysteminterface.h>
 
-static QPoint start; // where Qt wants the latest popup
+#include <utility>
+
+static QPoint start; // where Qt takes the latest popup to be
 
 // The field, button or menu bar that a popup opens right below. Null for other popups.
 static const QWidget *openerAbove()
@@ -65,7 +67,7 @@ static void onPlaced(void *, xdg_popup *, int32_t x, int32_t y, int32_t, int32_t
 {
     const QWidget *popup = QApplication::activePopupWidget();
     QWindow *window = popup ? popup->windowHandle() : nullptr;
-    const QPoint way = QPoint(x, y) - start;
+    const QPoint way = QPoint(x, y) - std::exchange(start, { x, y });
     if (!window || !window->handle() || way.isNull())
         return;
     const QRect place = window->handle()->geometry().translated(way);
