@@ -1,5 +1,7 @@
 #include "platform/linux/wayland/popups.h"
 
+#include "platform/linux/wayland/window.h"
+
 #include <xdg-shell.h>
 
 #include <QApplication>
@@ -19,6 +21,10 @@ static const QWidget *openerAbove()
     const QWidget *window = QApplication::activePopupWidget();
     if (!window)
         window = QApplication::activeWindow();
+    // When a list has had the keyboard, KDE gives it back with the next key only.
+    if (const QWindow *lastActive = platform::WaylandWindow::lastActive;
+        !window && lastActive && lastActive->isVisible())
+        window = QWidget::find(lastActive->winId());
     if (!window || !window->windowHandle())
         return nullptr;
     const QMargins frame = window->windowHandle()->frameMargins();
@@ -40,6 +46,19 @@ static const QWidget *openerAbove()
     return nullptr;
 }
 
+// The item beside which a submenu opens, moved so far that their first lines are level. Qt would keep the submenu on
+// the screen as if the window began in the corner, and away from a menu that the desktop has put above the window.
+static QRect itemOfSubmenu()
+{
+    const auto *menu = qobject_cast<QMenu *>(QApplication::activePopupWidget());
+    const QAction *action = menu ? menu->activeAction() : nullptr;
+    const QMenu *submenu = action ? action->menu() : nullptr;
+    if (!submenu || !submenu->isVisible() || submenu->isRightToLeft())
+        return {};
+    const QRect firstItem = submenu->actionGeometry(submenu->actions().value(0));
+    return menu->actionGeometry(menu->activeAction()).translated(0, -firstItem.y());
+}
+
 platform::PopupPlace platform::coverOpener(wl_argument *point)
 {
     int32_t &x = point[0].i, &y = point[1].i, &width = point[2].i, &height = point[3].i;
@@ -47,19 +66,19 @@ platform::PopupPlace platform::coverOpener(wl_argument *point)
     PopupPlace place = { XDG_POSITIONER_ANCHOR_TOP_LEFT,
         XDG_POSITIONER_CONSTRAINT_ADJUSTMENT_FLIP_X | XDG_POSITIONER_CONSTRAINT_ADJUSTMENT_SLIDE_X
             | XDG_POSITIONER_CONSTRAINT_ADJUSTMENT_SLIDE_Y };
-    const auto *menu = qobject_cast<QMenu *>(QApplication::activePopupWidget());
-    if (menu && x > menu->width() / 2) {
-        width = 2 * x - menu->width();
-        x -= width;
+    if (const QRect item = itemOfSubmenu(); item.isValid()) {
+        x = item.x();
+        y = item.y();
+        width = item.width();
         place.anchor = XDG_POSITIONER_ANCHOR_TOP_RIGHT;
-    } else if (const QWidget *opener = openerAbove()) {
+        return place;
+    }
+    if (const QWidget *opener = openerAbove()) {
         height = opener->height();
         y -= height;
         place.anchor = XDG_POSITIONER_ANCHOR_BOTTOM_LEFT;
     }
-    // A submenu stays beside its item.
-    if (!menu || place.anchor == XDG_POSITIONER_ANCHOR_BOTTOM_LEFT)
-        place.adjustment |= XDG_POSITIONER_CONSTRAINT_ADJUSTMENT_FLIP_Y;
+    place.adjustment |= XDG_POSITIONER_CONSTRAINT_ADJUSTMENT_FLIP_Y;
     return place;
 }
 

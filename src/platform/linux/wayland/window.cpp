@@ -35,7 +35,6 @@ static const char tokenVariable[] = "XDG_ACTIVATION_TOKEN";
 using Receiver = QPointer<WaylandWindow>;
 
 static bool screenStaysOn = false;
-static QPointer<QWindow> lastActive; // no menu and no list
 
 WaylandWindow::WaylandWindow(QWindow *window, const WaylandDesktop &desktop)
     : QWaylandShmWindow(window, desktop.display)

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <QDeadlineTimer>
+#include <QPointer>
 
 #include <QtWaylandClient/private/qwaylandshmwindow_p.h>
 
@@ -28,6 +29,8 @@ public:
 
     // A property of the QWindow: the user works in it.
     static constexpr char isUsed[] = "isUsed";
+
+    inline static QPointer<QWindow> lastActive; // no menu and no list
 
     // Only while the window is seen.
     static void keepScreenOn(bool on);
