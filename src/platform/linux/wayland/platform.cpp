@@ -102,8 +102,9 @@ private:
             if (!active && handle && display->isWindowActivated(handle))
                 active = window;
         }
-        // A click beside a dialog gives the window below it the keyboard.
-        if (QWindow *dialog = dialogOver(active, active); dialog && dialog->isExposed())
+        // A click beside a dialog gives the window below it the keyboard, or one of its detached panels.
+        const QWindow *page = active && active->type() == Qt::Tool ? active->transientParent() : active;
+        if (QWindow *dialog = dialogOver(page, active); dialog && dialog->isExposed())
             active = dialog;
         if (QWindow *dialog = dialogWithoutKeyboard(active); dialog && dialog->isExposed())
             active = dialog;
