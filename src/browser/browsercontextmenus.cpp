@@ -93,9 +93,9 @@ void BrowserContextMenus::onFolderContextMenu(const QPoint &globalPosition, cons
 {
     const QString path = parts.folders->dirModel()->pathname(index);
     if (wantsDesktopMenu() && !path.isEmpty())
-        return showDesktopMenu({ path }, globalPosition, parts.window);
+        return showDesktopMenu({ path }, globalPosition, parts.folders);
 
-    auto *menu = new ThemedMenu(parts.window);
+    auto *menu = new ThemedMenu(parts.folders); // which may be a window of their own
     addEditEntries(menu, index);
     menu->addSeparator();
     addBrowseEntries(menu, path);
