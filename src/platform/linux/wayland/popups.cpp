@@ -6,6 +6,7 @@
 
 #include <QApplication>
 #include <QMenu>
+#include <QToolTip>
 #include <QWindow>
 
 #include <qpa/qplatformwindow.h>
@@ -73,8 +74,10 @@ platform::PopupPlace platform::coverOpener(wl_argument *point)
         place.anchor = XDG_POSITIONER_ANCHOR_TOP_RIGHT;
         return place;
     }
-    if (const QWidget *opener = openerAbove()) {
-        height = opener->height();
+    const QWidget *opener = openerAbove();
+    if (opener || QToolTip::isVisible()) {
+        constexpr int mouseHeight = 24; // over the mouse, a tip would get its clicks
+        height = opener ? opener->height() : mouseHeight;
         y -= height;
         place.anchor = XDG_POSITIONER_ANCHOR_BOTTOM_LEFT;
     }
