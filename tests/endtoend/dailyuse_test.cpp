@@ -355,6 +355,11 @@ private slots:
     // A Wayland desktop shows a menu that has no room elsewhere than the program wants it.
     void aMenuChoosesWhatIsUnderTheMouse()
     {
+        home->set("Start/otherFlag", AppSettings::SameAsCatalog);
+        QVERIFY(writeFile(home->filePath("catalog/default.cmenu"),
+            "[BrowserThumbnail]\ncmd_ratingM\ncmd_open\ncmd_fullscreen\ncmd_openWith\ncmd_openExplorer\ncmd_openAll\n"
+            "cmd_cutFile\ncmd_copyFile\ncmd_copyFileTo\ncmd_moveFileTo\ncmd_deleteFile\ncmd_renameFile\n"
+            "cmd_newFolder\ncmd_print\ncmd_metadataM\ncmd_convert\ncmd_batchRename\ncmd_properties\n"));
         home->start({ "." });
         QVERIFY(select(green));
         if (home->isOnWayland()) {
@@ -364,7 +369,8 @@ private slots:
         const auto moveTo = [](const QPoint &place) {
             xdotool({ "mousemove", QString::number(place.x()), QString::number(place.y()) });
         };
-        moveTo(patchesOf(green).value(0).center());
+        const QPoint photo = patchesOf(green).value(0).center();
+        moveTo(photo);
         xdotool({ "mousedown", "3" });
         QPoint item;
         QVERIFY(eventually([&] { return !(item = placeOfIcon("cmd_batchRename.png", 16)).isNull(); }));
@@ -372,6 +378,20 @@ private slots:
         moveTo(item);
         xdotool({ "mouseup", "3" });
         QVERIFY(answer("^Batch rename", "Escape"));
+        if (!home->isOnWayland())
+            return;
+
+        // The menu reaches above the window, and its submenu opens beside its first item.
+        moveTo(photo);
+        xdotool({ "click", "3" });
+        const auto placeOfStar = [](const char *icon) { return placeOf(namedIcon(icon).pixmap(16).toImage()); };
+        QPoint first, fair;
+        QVERIFY(eventually([&] { return (first = placeOfStar("cmd_rating.png")).y() > 0 && first.y() < 450; }));
+        click(first);
+        QVERIFY(eventually([&] { return !(fair = placeOfStar("rating2.png")).isNull(); }));
+        QVERIFY(fair.y() - first.y() < 100);
+        click(fair);
+        QVERIFY(ratingsAre({ "b.png 2" }));
     }
 
     // In the right half of the screen there is no room on the right of its menu.
