@@ -54,7 +54,8 @@ static QRect itemOfSubmenu()
     const auto *menu = qobject_cast<QMenu *>(QApplication::activePopupWidget());
     const QAction *action = menu ? menu->activeAction() : nullptr;
     const QMenu *submenu = action ? action->menu() : nullptr;
-    if (!submenu || !submenu->isVisible() || submenu->isRightToLeft())
+    const bool opensOnLeft = submenu && submenu->isRightToLeft() && start.x() <= menu->width() / 2;
+    if (!submenu || !submenu->isVisible() || opensOnLeft)
         return {};
     const QRect firstItem = submenu->actionGeometry(submenu->actions().value(0));
     return menu->actionGeometry(menu->activeAction()).translated(0, -firstItem.y());
@@ -81,7 +82,9 @@ platform::PopupPlace platform::coverOpener(wl_argument *point)
         y -= height;
         place.anchor = XDG_POSITIONER_ANCHOR_BOTTOM_LEFT;
     }
-    place.adjustment |= XDG_POSITIONER_CONSTRAINT_ADJUSTMENT_FLIP_Y;
+    // A submenu stays beside its item.
+    if (!qobject_cast<QMenu *>(QApplication::activePopupWidget()) || place.anchor == XDG_POSITIONER_ANCHOR_BOTTOM_LEFT)
+        place.adjustment |= XDG_POSITIONER_CONSTRAINT_ADJUSTMENT_FLIP_Y;
     return place;
 }
 
