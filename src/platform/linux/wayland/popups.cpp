@@ -65,27 +65,25 @@ platform::PopupPlace platform::coverOpener(wl_argument *point)
 {
     int32_t &x = point[0].i, &y = point[1].i, &width = point[2].i, &height = point[3].i;
     start = { x, y };
-    PopupPlace place = { XDG_POSITIONER_ANCHOR_TOP_LEFT,
-        XDG_POSITIONER_CONSTRAINT_ADJUSTMENT_FLIP_X | XDG_POSITIONER_CONSTRAINT_ADJUSTMENT_SLIDE_X
-            | XDG_POSITIONER_CONSTRAINT_ADJUSTMENT_SLIDE_Y };
+    constexpr uint32_t otherSide = XDG_POSITIONER_CONSTRAINT_ADJUSTMENT_FLIP_X,
+                       above = XDG_POSITIONER_CONSTRAINT_ADJUSTMENT_FLIP_Y,
+                       pushed
+        = XDG_POSITIONER_CONSTRAINT_ADJUSTMENT_SLIDE_X | XDG_POSITIONER_CONSTRAINT_ADJUSTMENT_SLIDE_Y;
     if (const QRect item = itemOfSubmenu(); item.isValid()) {
         x = item.x();
         y = item.y();
         width = item.width();
-        place.anchor = XDG_POSITIONER_ANCHOR_TOP_RIGHT;
-        return place;
+        return { XDG_POSITIONER_ANCHOR_TOP_RIGHT, otherSide | pushed };
     }
     const QWidget *opener = openerAbove();
     if (opener || QToolTip::isVisible()) {
         constexpr int mouseHeight = 24; // over the mouse, a tip would get its clicks
         height = opener ? opener->height() : mouseHeight;
         y -= height;
-        place.anchor = XDG_POSITIONER_ANCHOR_BOTTOM_LEFT;
+        return { XDG_POSITIONER_ANCHOR_BOTTOM_LEFT, above | pushed };
     }
-    // A submenu stays beside its item.
-    if (!qobject_cast<QMenu *>(QApplication::activePopupWidget()) || place.anchor == XDG_POSITIONER_ANCHOR_BOTTOM_LEFT)
-        place.adjustment |= XDG_POSITIONER_CONSTRAINT_ADJUSTMENT_FLIP_Y;
-    return place;
+    const bool isSubmenu = qobject_cast<QMenu *>(QApplication::activePopupWidget());
+    return { XDG_POSITIONER_ANCHOR_TOP_LEFT, otherSide | pushed | (isSubmenu ? 0 : above) };
 }
 
 static void onPlaced(void *, xdg_popup *, int32_t x, int32_t y, int32_t, int32_t)
