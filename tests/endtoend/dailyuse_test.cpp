@@ -10,6 +10,7 @@
 
 #include <QClipboard>
 #include <QMimeData>
+#include <QScreen>
 
 using namespace testing;
 
@@ -420,6 +421,32 @@ private slots:
         click(menu);
         click(rowOf("rating2.png"));
         QVERIFY(ratingsAre({ "c.png 2" }));
+    }
+
+    void whatIsDraggedIsSeen()
+    {
+        home->start({ "." });
+        QVERIFY(select(violet));
+        press("F9");
+        const auto moveTo = [](const QPoint &place) {
+            xdotool({ "mousemove", QString::number(place.x()), QString::number(place.y()) });
+        };
+        const QPoint category = activeWindow().place.bottomLeft() + QPoint(80, -150);
+        const QPoint besidePhotos = patchesOf(violet).value(0).center() + QPoint(250, 0);
+        const auto colorThere = [&] {
+            const QPoint besideMouse = besidePhotos + QPoint(100, 0);
+            const QPixmap pixel
+                = QGuiApplication::primaryScreen()->grabWindow(0, besideMouse.x(), besideMouse.y(), 1, 1);
+            return pixel.toImage().pixelColor(0, 0);
+        };
+        const QColor ground = colorThere();
+        moveTo(category);
+        xdotool({ "mousedown", "1" });
+        moveTo(category + QPoint(30, -30));
+        moveTo(besidePhotos);
+        const bool isSeen = eventually([&] { return colorThere() != ground; });
+        xdotool({ "mouseup", "1" });
+        QVERIFY(isSeen);
     }
 
     // Some desktops give the keyboard to the window that was clicked, though a question is open.

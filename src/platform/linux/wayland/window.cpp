@@ -47,7 +47,7 @@ WaylandWindow::WaylandWindow(QWindow *window, const WaylandDesktop &desktop)
     connect(this, &QWaylandWindow::wlSurfaceDestroyed, this, &WaylandWindow::onSurfaceDestroyed);
     connect(window, &QWindow::screenChanged, this, &WaylandWindow::onScreenChanged);
     connect(qGuiApp, &QGuiApplication::focusWindowChanged, this, &WaylandWindow::onActiveWindowChanged);
-    onScreenChanged();
+    updatePixelRatio();
 }
 
 WaylandWindow::~WaylandWindow()
@@ -138,15 +138,17 @@ void WaylandWindow::setGeometry(const QRect &geometry)
 
 void WaylandWindow::onScreenChanged()
 {
-    QWaylandShmWindow::setGeometry(geometry()); // Qt keeps menus on the screen that it finds there
-    // Another scale gives the screen another size.
-    if (const QScreen *screen = window()->screen())
-        connect(screen, &QScreen::geometryChanged, this, &WaylandWindow::updatePixelRatio, Qt::UniqueConnection);
+    // Qt keeps menus on the screen that it finds there. In the constructor this would cost the picture that a drag
+    // carries along, as Qt takes it for shown already.
+    QWaylandShmWindow::setGeometry(geometry());
     updatePixelRatio();
 }
 
 void WaylandWindow::updatePixelRatio()
 {
+    // Another scale gives the screen another size.
+    if (const QScreen *screen = window()->screen())
+        connect(screen, &QScreen::geometryChanged, this, &WaylandWindow::updatePixelRatio, Qt::UniqueConnection);
     const qreal ratio = desktop.pixelRatioOf(window()->screen());
     if (std::exchange(pixelRatio, ratio) == ratio)
         return;
