@@ -442,6 +442,17 @@ void FlatStyle::drawControl(
     case CE_HeaderSection:
     case CE_HeaderEmptyArea:
         return drawHeader(option, painter, element == CE_HeaderSection);
+    case CE_RubberBand:
+        // That of a list. The list paints no more than the band's place again, and at a scale such as 125 %, the soft
+        // edge would stay in the pixels that lie only partly in it.
+        if (const auto *band = qstyleoption_cast<const QStyleOptionRubberBand *>(option); band && !widget) {
+            QStyleOptionRubberBand smaller = *band;
+            smaller.rect.adjust(1, 1, -1, -1);
+            if (!smaller.rect.isEmpty())
+                QProxyStyle::drawControl(element, &smaller, painter, widget);
+            return;
+        }
+        break;
     default:
         break;
     }

@@ -6,7 +6,9 @@
 #include <QDockWidget>
 #include <QLabel>
 #include <QMainWindow>
+#include <QPainter>
 #include <QScrollBar>
+#include <QStyleOption>
 
 class ThemeTest : public QObject {
     Q_OBJECT
@@ -105,6 +107,25 @@ private slots:
         window.show();
         const auto *tabs = window.findChild<QTabBar *>();
         QVERIFY(tabs->tabRect(1).height() > tabs->fontMetrics().horizontalAdvance(favorites.windowTitle()));
+    }
+
+    void theBandOfAListLeavesNoEdgeBehind()
+    {
+        applyTheme(Theme::Light);
+        QImage list(100, 100, QImage::Format_RGB32);
+        list.fill(Qt::white);
+        const QImage empty = list;
+        list.setDevicePixelRatio(1.25);
+        QStyleOptionRubberBand band;
+        band.rect = QRect(10, 10, 31, 31);
+        QPainter painter(&list);
+        qApp->style()->drawControl(QStyle::CE_RubberBand, &band, &painter);
+        painter.end();
+        QVERIFY(list.pixelColor(30, 30) != Qt::white);
+        // The pixels that lie wholly in the band's place are painted again.
+        list.setDevicePixelRatio(1);
+        QPainter(&list).fillRect(QRect(QPoint(13, 13), QPoint(50, 50)), Qt::white);
+        QCOMPARE(list, empty);
     }
 };
 
