@@ -375,8 +375,11 @@ private slots:
         xdotool({ "mousedown", "3" });
         QPoint item;
         QVERIFY(eventually([&] { return !(item = placeOfIcon("cmd_batchRename.png", 16)).isNull(); }));
-        moveTo(item + QPoint(20, 0));
-        moveTo(item);
+        // A menu passes over the first move, and takes for one those that come while it is busy.
+        for (int way : { 40, 30, 20, 10, 0 }) {
+            moveTo(item + QPoint(way, 0));
+            QTest::qWait(100);
+        }
         xdotool({ "mouseup", "3" });
         QVERIFY(answer("^Batch rename", "Escape"));
         if (!home->isOnWayland())
