@@ -356,6 +356,8 @@ private slots:
     // A Wayland desktop shows a menu that has no room elsewhere than the program wants it.
     void aMenuChoosesWhatIsUnderTheMouse()
     {
+        if (!home->isOnWayland())
+            QSKIP("On X11, Qt places the menus itself.");
         home->set("Start/otherFlag", AppSettings::SameAsCatalog);
         QVERIFY(writeFile(home->filePath("catalog/default.cmenu"),
             "[BrowserThumbnail]\ncmd_ratingM\ncmd_open\ncmd_fullscreen\ncmd_openWith\ncmd_openExplorer\ncmd_openAll\n"
@@ -363,10 +365,8 @@ private slots:
             "cmd_newFolder\ncmd_print\ncmd_metadataM\ncmd_convert\ncmd_batchRename\ncmd_properties\n"));
         home->start({ "." });
         QVERIFY(select(green));
-        if (home->isOnWayland()) {
-            QProcess::execute("swaymsg", { "-q", "floating enable, resize set 1200 700, move position 200 450" });
-            QVERIFY(eventually([] { return patchesOf(green).value(0).top() > 450; }));
-        }
+        QProcess::execute("swaymsg", { "-q", "floating enable, resize set 1200 700, move position 200 450" });
+        QVERIFY(eventually([] { return patchesOf(green).value(0).top() > 450; }));
         const auto moveTo = [](const QPoint &place) {
             xdotool({ "mousemove", QString::number(place.x()), QString::number(place.y()) });
         };
@@ -382,8 +382,6 @@ private slots:
         }
         xdotool({ "mouseup", "3" });
         QVERIFY(answer("^Batch rename", "Escape"));
-        if (!home->isOnWayland())
-            return;
 
         // The menu reaches above the window, and its submenu opens beside its first item.
         moveTo(photo);
@@ -428,6 +426,8 @@ private slots:
 
     void whatIsDraggedIsSeen()
     {
+        if (!home->isOnWayland())
+            QSKIP("On X11, Qt shows the picture itself.");
         home->start({ "." });
         QVERIFY(select(violet));
         press("F9");
@@ -443,13 +443,17 @@ private slots:
             return pixel.toImage().pixelColor(0, 0);
         };
         const QColor ground = colorThere();
-        moveTo(category);
-        xdotool({ "mousedown", "1" });
-        moveTo(category + QPoint(30, -30));
-        moveTo(besidePhotos);
-        const bool isSeen = eventually([&] { return colorThere() != ground; });
-        xdotool({ "mouseup", "1" });
-        QVERIFY(isSeen);
+        // The panel may still be on its way.
+        QVERIFY(eventually([&] {
+            moveTo(category);
+            xdotool({ "mousedown", "1" });
+            moveTo(category + QPoint(30, -30));
+            moveTo(besidePhotos);
+            QTest::qWait(500);
+            const bool isSeen = colorThere() != ground;
+            xdotool({ "mouseup", "1" });
+            return isSeen;
+        }));
     }
 
     // Some desktops give the keyboard to the window that was clicked, though a question is open.
