@@ -13,12 +13,13 @@ static void followPage(Bar *bar, bool pageActive)
 {
     if (!pageActive)
         bar->setProperty(wasVisibleProperty, bar->isVisible());
-    if (!bar->isFloating() || !bar->property(wasVisibleProperty).toBool())
-        return;
+    const bool isSeen = bar->isFloating() && bar->property(wasVisibleProperty).toBool();
     // Where the user alone can place it, it would come back over the page. On another screen it is in nobody's way.
-    const bool stays = !platform::canKeepOnTop() && bar->screen() != bar->parentWidget()->screen();
-    bar->setEnabled(pageActive);
-    bar->setVisible(pageActive || stays);
+    const bool stays
+        = isSeen && !pageActive && !platform::canKeepOnTop() && bar->screen() != bar->parentWidget()->screen();
+    bar->setEnabled(!stays);
+    if (isSeen)
+        bar->setVisible(pageActive || stays);
 }
 
 AbstractWindow::AbstractWindow(QWidget *parent)

@@ -367,30 +367,24 @@ private slots:
         QVERIFY(select(green));
         QProcess::execute("swaymsg", { "-q", "floating enable, resize set 1200 700, move position 200 450" });
         QVERIFY(eventually([] { return patchesOf(green).value(0).top() > 450; }));
-        const auto moveTo = [](const QPoint &place) {
-            xdotool({ "mousemove", QString::number(place.x()), QString::number(place.y()) });
-        };
         const QPoint photo = patchesOf(green).value(0).center();
-        moveTo(photo);
-        xdotool({ "mousedown", "3" });
+        xdotool(moveTo(photo) + QStringList{ "mousedown", "3" });
         QPoint item;
         QVERIFY(eventually([&] { return !(item = placeOfIcon("cmd_batchRename.png", 16)).isNull(); }));
         // A menu passes over the first move, and takes for one those that come while it is busy.
         for (int way : { 40, 30, 20, 10, 0 }) {
-            moveTo(item + QPoint(way, 0));
+            xdotool(moveTo(item + QPoint(way, 0)));
             QTest::qWait(100);
         }
         xdotool({ "mouseup", "3" });
         QVERIFY(answer("^Batch rename", "Escape"));
 
         // The menu reaches above the window, and its submenu opens beside its first item.
-        moveTo(photo);
-        xdotool({ "click", "3" });
-        const auto placeOfStar = [](const char *icon) { return placeOf(namedIcon(icon).pixmap(16).toImage()); };
+        xdotool(moveTo(photo) + QStringList{ "click", "3" });
         QPoint first, fair;
-        QVERIFY(eventually([&] { return (first = placeOfStar("cmd_rating.png")).y() > 0 && first.y() < 450; }));
+        QVERIFY(eventually([&] { return (first = placeOfIcon("cmd_rating.png", 16)).y() > 0 && first.y() < 450; }));
         click(first);
-        QVERIFY(eventually([&] { return !(fair = placeOfStar("rating2.png")).isNull(); }));
+        QVERIFY(eventually([&] { return !(fair = placeOfIcon("rating2.png", 16)).isNull(); }));
         QVERIFY(fair.y() - first.y() < 100);
         click(fair);
         QVERIFY(ratingsAre({ "b.png 2" }));
@@ -410,7 +404,7 @@ private slots:
         QVERIFY(eventually([] { return activeWindow().place.x() >= 800; }) && select(violet));
 
         const QPoint photo = patchesOf(violet).value(0).center();
-        xdotool({ "mousemove", QString::number(photo.x()), QString::number(photo.y()), "click", "3" });
+        xdotool(moveTo(photo) + QStringList{ "click", "3" });
         const auto rowOf = [&](const char *icon) {
             QPoint row;
             eventually([&] { return !(row = placeOf(namedIcon(icon).pixmap(16).toImage(), photo.y())).isNull(); });
@@ -431,9 +425,6 @@ private slots:
         home->start({ "." });
         QVERIFY(select(violet));
         press("F9");
-        const auto moveTo = [](const QPoint &place) {
-            xdotool({ "mousemove", QString::number(place.x()), QString::number(place.y()) });
-        };
         const QPoint category = activeWindow().place.bottomLeft() + QPoint(80, -150);
         const QPoint besidePhotos = patchesOf(violet).value(0).center() + QPoint(250, 0);
         const auto colorThere = [&] {
@@ -445,10 +436,9 @@ private slots:
         const QColor ground = colorThere();
         // The panel may still be on its way.
         QVERIFY(eventually([&] {
-            moveTo(category);
-            xdotool({ "mousedown", "1" });
-            moveTo(category + QPoint(30, -30));
-            moveTo(besidePhotos);
+            xdotool(moveTo(category) + QStringList{ "mousedown", "1" });
+            xdotool(moveTo(category + QPoint(30, -30)));
+            xdotool(moveTo(besidePhotos));
             QTest::qWait(500);
             const bool isSeen = colorThere() != ground;
             xdotool({ "mouseup", "1" });

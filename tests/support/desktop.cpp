@@ -34,7 +34,7 @@ void testing::type(const QString &text)
     xdotool({ "type", "--delay", "0", text });
 }
 
-static QStringList moveTo(const QPoint &point)
+QStringList testing::moveTo(const QPoint &point)
 {
     return { "mousemove", QString::number(point.x()), QString::number(point.y()) };
 }

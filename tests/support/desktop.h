@@ -18,6 +18,9 @@ namespace testing {
 // Answers what the tool printed.
 QString xdotool(const QStringList &arguments);
 
+// Its arguments, to which more may be added.
+QStringList moveTo(const QPoint &point);
+
 // In xdotool's spelling: "ctrl+s", "Return".
 void press(const QString &key);
 void type(const QString &text);

@@ -151,11 +151,6 @@ private:
             key->window = dialog;
     }
 
-    static bool isMove(const QPointF &way)
-    {
-        return way.manhattanLength() >= QGuiApplication::styleHints()->startDragDistance();
-    }
-
     // GNOME takes the mouse from the window in which a click opens a menu. For Qt that ends the click, and who moves on
     // to an item before he lets the button go would choose nothing. A mere click may open its menu under the mouse, and
     // must not choose there.
@@ -165,9 +160,10 @@ private:
             entered = mouse->window;
             firstPlace = mouse->localPos;
         }
+        const qreal way = (mouse->localPos - firstPlace).manhattanLength();
         if (mouse->buttonType != QEvent::MouseMove || !entered || entered->type() != Qt::Popup)
             held = mouse->buttons;
-        else if (isMove(mouse->localPos - firstPlace))
+        else if (way >= QGuiApplication::styleHints()->startDragDistance())
             mouse->buttons |= held;
     }
 

@@ -151,21 +151,21 @@ extern "C" Q_DECL_EXPORT wl_proxy *wl_proxy_marshal_array_flags(wl_proxy *object
     }
     const bool asksForPicture = request == WL_DATA_OFFER_RECEIVE && is(object, wl_data_offer_interface)
         && qstrncmp(arguments[0].s, "image/", 6) == 0;
-    const bool describesPopup = request >= XDG_POSITIONER_SET_SIZE && request <= XDG_POSITIONER_SET_ANCHOR
-        && is(object, xdg_positioner_interface);
+    const bool describesPopup = request >= XDG_POSITIONER_SET_SIZE
+        && request <= XDG_POSITIONER_SET_CONSTRAINT_ADJUSTMENT && is(object, xdg_positioner_interface);
     static platform::PopupPlace place;
     if (describesPopup && request == XDG_POSITIONER_SET_ANCHOR_RECT)
         place = platform::coverOpener(arguments);
     else if (describesPopup && request == XDG_POSITIONER_SET_ANCHOR)
         arguments[0].u = place.anchor;
-    else if (request == XDG_POSITIONER_SET_CONSTRAINT_ADJUSTMENT && is(object, xdg_positioner_interface))
+    else if (describesPopup && request == XDG_POSITIONER_SET_CONSTRAINT_ADJUSTMENT)
         arguments[0].u = place.adjustment; // newer versions of Qt would only push it back onto the screen
     else if (request == XDG_POPUP_GRAB && is(object, xdg_popup_interface))
         platform::followPopup(object);
     wl_proxy *answer = send(object, request, interface, version, flags, arguments); // it may delete the object
     if (asksForPicture)
         waitForPicture(arguments[1].h);
-    if (describesPopup && request == XDG_POSITIONER_SET_SIZE) {
+    if (describesPopup && request == XDG_POSITIONER_SET_SIZE) { // older ones ask for nothing, and it would be cut off
         wl_argument adjustment;
         adjustment.u = place.adjustment;
         send(object, XDG_POSITIONER_SET_CONSTRAINT_ADJUSTMENT, nullptr, version, 0, &adjustment);

@@ -5,7 +5,6 @@
 
 #include <QApplication>
 #include <QElapsedTimer>
-#include <QPointer>
 #include <QResizeEvent>
 #include <QScreen>
 #include <QWidget>
