@@ -390,6 +390,31 @@ private slots:
         QVERIFY(ratingsAre({ "b.png 2" }));
     }
 
+    void menuOfADetachedToolBarOpensBesideItsButton()
+    {
+        if (!home->isOnWayland())
+            QSKIP("On X11, Qt places the menus itself.");
+        home->start({ "." });
+        QVERIFY(select(red));
+        QPoint docked, button, item;
+        const auto hasMoved = [&] {
+            button = placeOfIcon("cmd_rating.png", 24);
+            return !button.isNull() && button != docked;
+        };
+        QVERIFY(eventually(hasMoved));
+        docked = button;
+        const QPoint handle(activeWindow().place.x() + 10, docked.y()), arrow(25, 0);
+        QVERIFY(repeatUntil([&] { drag(handle, handle + QPoint(300, 400)); }, hasMoved));
+        const auto openMenu = [&] {
+            if (hasMoved())
+                click(button + arrow);
+        };
+        QVERIFY(repeatUntil(openMenu, [&] { return !(item = placeOfIcon("rating2.png", 16)).isNull(); }));
+        QVERIFY((item - button).manhattanLength() < 200);
+        click(item);
+        QVERIFY(ratingsAre({ "a.png 2" }));
+    }
+
     // In the right half of the screen there is no room on the right of its menu.
     void submenuLeavesItsMenuFree()
     {

@@ -5,10 +5,12 @@
 
 #include <QApplication>
 #include <QElapsedTimer>
+#include <QMenu>
 #include <QResizeEvent>
 #include <QScreen>
 #include <QWidget>
 
+#include <private/qmenu_p.h>
 #include <private/qwindow_p.h>
 #include <qpa/qwindowsysteminterface.h>
 
@@ -233,6 +235,15 @@ void WaylandWindow::putOverParent()
     wl_callback_add_listener(wl_surface_frame(wlSurface()), &onShown, new Receiver(this));
 }
 
+// Qt leaves a menu or list with its first window, but what opens it may have been torn off with a bar or panel since.
+static QWindow *windowOfOpener(QWidget *popup)
+{
+    auto *menu = qobject_cast<QMenu *>(popup);
+    const QWidget *button = menu ? QMenuPrivate::get(menu)->causedPopup.widget : nullptr;
+    const QWidget *opener = button || !popup ? button : popup->parentWidget();
+    return opener ? opener->window()->windowHandle() : nullptr;
+}
+
 void WaylandWindow::setVisible(bool visible)
 {
     const bool isOfItsOwn = window()->type() == Qt::Window || window()->type() == Qt::Dialog;
@@ -244,9 +255,12 @@ void WaylandWindow::setVisible(bool visible)
     if (visible && isOfItsOwn && window()->isModal() && !window()->transientParent() && formerParent
         && formerParent != window() && formerParent->isVisible() && formerParent->windowStates() & Qt::WindowFullScreen)
         window()->setTransientParent(formerParent);
+    const bool isPopup = visible && window()->type() == Qt::Popup;
+    if (QWindow *opener = isPopup ? windowOfOpener(QWidget::find(window()->winId())) : nullptr)
+        window()->setTransientParent(opener);
     // While the user types, one list of suggestions follows the other, and between them no window has the keyboard. The
     // next would be a window of its own, with a title and anywhere.
-    if (visible && window()->type() == Qt::Popup && !transientParent() && lastActive && lastActive->isVisible())
+    if (isPopup && !transientParent() && lastActive && lastActive->isVisible())
         window()->setTransientParent(lastActive);
     // A panel that the mouse tears off keeps a flag that is meant for X11, where Qt draws its title bar itself. Here it
     // would have none, and nobody could move or close it.
