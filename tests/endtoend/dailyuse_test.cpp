@@ -415,6 +415,32 @@ private slots:
         QVERIFY(ratingsAre({ "a.png 2" }));
     }
 
+    // Without room below its field, the desktop shows a list above it. Qt wants it elsewhere after the next key.
+    void aClickBesideSuggestionsChoosesNone()
+    {
+        if (!home->isOnWayland())
+            QSKIP("On X11, Qt places the list itself.");
+        home->start({ "." });
+        QVERIFY(select(green));
+        press("F9");
+        QProcess::execute("swaymsg", { "-q", "floating enable, resize set 1600 1000, move position 0 220" });
+        QVERIFY(eventually([] { return activeWindow().place.top() == 220; }));
+        const QPoint belowField = activeWindow().place.bottomLeft() + QPoint(150, -230);
+        for (const char *letter : { "F", "l" }) {
+            type(letter);
+            QTest::qWait(500);
+        }
+        click(belowField);
+        click(belowField - QPoint(0, 30));
+        press("ctrl+a");
+        type("Pets");
+        press("Return"); // closes the list of proposals
+        press("Return");
+        QVERIFY(catalogAnswers(
+            "SELECT Filename || ' ' || Label FROM Images JOIN TagsTree USING (ImageID) JOIN Tags USING (TagID)",
+            { "b.png Pets" }));
+    }
+
     // In the right half of the screen there is no room on the right of its menu.
     void submenuLeavesItsMenuFree()
     {

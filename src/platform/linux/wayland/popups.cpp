@@ -94,7 +94,7 @@ static void onPlaced(void *, xdg_popup *, int32_t x, int32_t y, int32_t, int32_t
     if (!window || !window->handle() || way.isNull())
         return;
     const QRect place = window->handle()->geometry().translated(way);
-    window->handle()->setGeometry(place);
+    window->handle()->QPlatformWindow::setGeometry(place);
     QWindowSystemInterface::handleGeometryChange<QWindowSystemInterface::SynchronousDelivery>(window, place);
 }
 

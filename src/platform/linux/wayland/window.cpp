@@ -125,10 +125,18 @@ void WaylandWindow::setGeometry(const QRect &geometry)
     if (screen && screen != window()->screen())
         QWindowSystemInterface::handleWindowScreenChanged<QWindowSystemInterface::SynchronousDelivery>(
             window(), screen);
-    const bool isTipElsewhere = window()->type() == Qt::ToolTip && window()->isVisible() && shellSurface()
-        && geometry.topLeft() != this->geometry().topLeft();
+    const bool isElsewhere
+        = window()->isVisible() && shellSurface() && geometry.topLeft() != this->geometry().topLeft();
+    if (isElsewhere && window()->type() == Qt::Popup) {
+        // It stays where the desktop has put it. Qt wants to move a list of suggestions with each key, and would take
+        // the mouse beside it for one in it.
+        const QRect place(this->geometry().topLeft(), geometry.size());
+        QPlatformWindow::setGeometry(geometry); // Qt hears only of what differs from it
+        QWindowSystemInterface::handleGeometryChange<QWindowSystemInterface::SynchronousDelivery>(window(), place);
+        return QWaylandShmWindow::setGeometry(place);
+    }
     QWaylandShmWindow::setGeometry(geometry);
-    if (!isTipElsewhere)
+    if (!isElsewhere || window()->type() != Qt::ToolTip)
         return;
     // Only a new one gets another place, which it takes from its QWindow.
     QWindowSystemInterface::handleGeometryChange<QWindowSystemInterface::SynchronousDelivery>(
