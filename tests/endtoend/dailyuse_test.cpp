@@ -343,6 +343,23 @@ private slots:
         QVERIFY(quits(program));
     }
 
+    // It may lie over the menus, and Qt can't move it there.
+    void aDetachedToolBarIsMovedByItsTitle()
+    {
+        if (!home->isOnWayland())
+            QSKIP("On X11, Qt moves it itself.");
+        QProcess::execute("swaymsg", { "-q", "default_floating_border normal" });
+        home->start({ "." });
+        QVERIFY(select(red));
+        const QPoint handle(activeWindow().place.left() + 8, placeOfIcon("cmd_batchConvert.png", 24).y());
+        drag(handle, handle + QPoint(300, 300));
+        QVERIFY(activeWindowIs("^ToolBar"));
+        const QRect place = activeWindow().place;
+        const QPoint title = place.topLeft() + QPoint(place.width() / 2, -10), way(0, 200);
+        drag(title, title + way);
+        QVERIFY(eventually([&] { return activeWindow().place == place.translated(way); }));
+    }
+
     // The desktop repaints only those places that the program calls changed.
     void scaledScreenShowsEachChange()
     {

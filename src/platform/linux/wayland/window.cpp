@@ -270,10 +270,10 @@ void WaylandWindow::setVisible(bool visible)
     // next would be a window of its own, with a title and anywhere.
     if (isPopup && !transientParent() && lastActive && lastActive->isVisible())
         window()->setTransientParent(lastActive);
-    // A panel that the mouse tears off keeps a flag that is meant for X11, where Qt draws its title bar itself. Here it
-    // would have none, and nobody could move or close it.
+    // A panel or tool bar that the mouse tears off keeps flags that are meant for X11, where Qt moves it itself. Here
+    // it would have no title bar, and nobody could move or close it.
     if (window()->type() == Qt::Tool)
-        window()->setFlag(Qt::BypassWindowManagerHint, false);
+        window()->setFlags(window()->flags() & ~(Qt::BypassWindowManagerHint | Qt::FramelessWindowHint));
     QWaylandShmWindow::setVisible(visible);
     if (visible && isOfItsOwn && desktop.gnome && transientParent() && !window()->windowStates())
         putOverParent();
