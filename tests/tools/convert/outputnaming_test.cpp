@@ -262,11 +262,18 @@ private slots:
         setInputs({ "a.jpg" });
         QCOMPARE(results(), QStringList("skipped"));
 
-        // What was named before other capitals were wanted, but no camera's JPEG
+        // What was named when other capitals were wanted, but no camera's JPEG
         settings.nameCase = NameCase::AllLower;
         setInputs({ "C.dng", "D.dng" });
         QVERIFY(make({ "o/C.jpg", "o/D.JPG" }));
         QCOMPARE(results(), QStringList({ "skipped", "o/d_dng.jpg" }));
+        settings.nameCase = NameCase::Unchanged;
+        setInputs({ "E.dng", "F.dng" });
+        QVERIFY(make({ "o/e.jpg", "o/f.jpg" }));
+        QCOMPARE(results(), QStringList({ "skipped", "skipped" }));
+        // Who has said "Yes to all" sees no other question.
+        settings.overwrite = ConvertSettings::Ask;
+        QCOMPARE(results(), QStringList({ "!o/e.jpg", "o/F_dng.jpg" }));
     }
 
     // "Select all" takes both. Each further run finds what the first has made.

@@ -260,10 +260,14 @@ void OutputNaming::tellFromNeighbour(const Source &source, const QString &input,
 {
     const QString existing = fileAt(target.path()), own = PathParts(input).extension;
     // With the input's own ending it is no other photo, but a copy, or what a run with other settings has left there.
-    // Nor is what was named before the user wanted other capitals.
+    // Nor is what was named when the user wanted other capitals. Cameras write "JPG", but who has said "Yes to all"
+    // isn't asked about the "sunset.jpg" beside his "Sunset.png".
+    const bool hasFormerCapitals = existing == target.uncased
+        || (overwrite != ConvertSettings::Replace
+            && PathParts(existing).extension == PathParts(target.uncased).extension);
     if ((settings.overwrite == ConvertSettings::Ask || settings.overwrite == ConvertSettings::Skip)
         && !existing.isEmpty() && !inputs.contains(existing)
-        && (existing == target.uncased || !own.compare(PathParts(existing).extension, Qt::CaseInsensitive))) {
+        && (hasFormerCapitals || !own.compare(PathParts(existing).extension, Qt::CaseInsensitive))) {
         target.name = PathParts(existing).baseName;
         target.extension = PathParts(existing).extension;
     }
