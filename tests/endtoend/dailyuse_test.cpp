@@ -490,6 +490,8 @@ private slots:
     {
         if (!home->isOnWayland())
             QSKIP("On X11, Qt shows the picture itself.");
+        for (int i = 0; i < 100; ++i) // so that the list can scroll
+            QVERIFY(writeFile(photo(QString("note%1.txt").arg(i)), ""));
         home->start({ "." });
         QVERIFY(select(violet));
         press("F9");
@@ -503,15 +505,20 @@ private slots:
         };
         const QColor ground = colorThere();
         // The panel may still be on its way.
+        QRect before, after;
         QVERIFY(eventually([&] {
+            before = patchesOf(violet).value(0);
             xdotool(moveTo(category) + QStringList{ "mousedown", "1" });
-            xdotool(moveTo(category + QPoint(30, -30)));
-            xdotool(moveTo(besidePhotos));
+            constexpr int steps = 50;
+            for (int i = 1; i <= steps; ++i)
+                xdotool(moveTo(category + (besidePhotos - category) * i / steps));
             QTest::qWait(500);
             const bool isSeen = colorThere() != ground;
+            after = patchesOf(violet).value(0);
             xdotool({ "mouseup", "1" });
             return isSeen;
         }));
+        QCOMPARE(after, before); // the list scrolls only while the mouse is at its edge
     }
 
     // Some desktops give the keyboard to the window that was clicked, though a question is open.

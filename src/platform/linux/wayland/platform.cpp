@@ -7,11 +7,13 @@
 #include "platform/linux/wayland/window.h"
 
 #include <QApplication>
+#include <QDragMoveEvent>
 #include <QPointer>
 #include <QStyleHints>
 
 #include <private/qguiapplication_p.h>
 #include <private/qscreen_p.h>
+#include <qpa/qplatformcursor.h>
 #include <qpa/qplatformintegrationplugin.h>
 #include <qpa/qplatformtheme.h>
 #include <qpa/qwindowsysteminterface_p.h>
@@ -42,6 +44,8 @@ public:
         if (!target->isWindowType())
             return false;
         auto *window = static_cast<QWindow *>(target);
+        if (event->type() == QEvent::DragEnter || event->type() == QEvent::DragMove)
+            followDrag(window, static_cast<QDragMoveEvent *>(event)->pos());
         const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease;
         const bool isPress = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::TouchBegin;
         if (isPress && window->type() == Qt::Tool) {
@@ -68,6 +72,14 @@ public:
     }
 
 private:
+    // Lists scroll as long as the cursor is at their edge, and Qt takes it to be where the drag began. They would go on
+    // under the mouse, and the photo that gets a category, or the folder that gets a photo, would be another one.
+    static void followDrag(const QWindow *window, const QPoint &place)
+    {
+        window->screen()->handle()->cursor()->pointerEvent(QMouseEvent(
+            QEvent::MouseMove, place, window->mapToGlobal(place), Qt::NoButton, Qt::LeftButton, Qt::NoModifier));
+    }
+
     static void activate(QWindow *window)
     {
         if (window != QGuiApplication::focusWindow())
