@@ -521,6 +521,23 @@ private slots:
         QCOMPARE(after, before); // the list scrolls only while the mouse is at its edge
     }
 
+    // Qt repeats a key until the desktop tells that it was let go.
+    void aBusyDesktopRepeatsNoKey()
+    {
+        if (!home->isOnWayland())
+            QSKIP("The X server repeats the keys itself.");
+        home->start({ "." });
+        QVERIFY(select(red));
+        xdotool({ "keydown", "Right" });
+        QTest::qWait(100);
+        home->setDesktopBusy(true);
+        xdotool({ "keyup", "Right" });
+        QTest::qWait(1000);
+        home->setDesktopBusy(false);
+        press("ctrl+2");
+        QVERIFY(ratingsAre({ "b.png 2" }));
+    }
+
     // Some desktops give the keyboard to the window that was clicked, though a question is open.
     void questionGetsTheKeysAfterAClickBesideIt()
     {

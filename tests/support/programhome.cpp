@@ -57,6 +57,11 @@ QProcess *ProgramHome::startWithoutSettings(const QStringList &arguments, const 
     return process;
 }
 
+void ProgramHome::setDesktopBusy(bool busy)
+{
+    session->setBusy(busy);
+}
+
 void ProgramHome::cutOffDisplay()
 {
     if (session)

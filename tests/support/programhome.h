@@ -32,6 +32,7 @@ public:
     QProcess *startWithoutSettings(const QStringList &arguments, const QString &workingFolder = "photos");
 
     bool isOnWayland() const { return bool(session); }
+    void setDesktopBusy(bool busy); // on Wayland
     // The program loses its display, as when that ends.
     void cutOffDisplay();
 

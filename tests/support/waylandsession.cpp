@@ -3,6 +3,8 @@
 #include "tests/support/desktop.h"
 #include "tests/support/testing.h"
 
+#include <csignal>
+
 using testing::WaylandSession;
 
 // Like the large desktops, it lets a program bring its own windows to the front.
@@ -36,6 +38,11 @@ WaylandSession::~WaylandSession()
     compositor.kill();
     compositor.waitForFinished();
     qunsetenv("SWAYSOCK");
+}
+
+void WaylandSession::setBusy(bool busy)
+{
+    ::kill(pid_t(compositor.processId()), busy ? SIGSTOP : SIGCONT);
 }
 
 QProcessEnvironment WaylandSession::environment() const

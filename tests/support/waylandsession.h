@@ -14,6 +14,9 @@ public:
     // The programs lose their display.
     ~WaylandSession();
 
+    // It neither hears nor shows anything meanwhile.
+    void setBusy(bool busy);
+
     // What a program needs that shall have no other display.
     QProcessEnvironment environment() const;
 

@@ -8,6 +8,7 @@
 
 #include <QApplication>
 #include <QDragMoveEvent>
+#include <QElapsedTimer>
 #include <QPointer>
 #include <QStyleHints>
 
@@ -23,6 +24,7 @@
 #include <QtWaylandClient/private/qwaylandintegration_p.h>
 
 #include <typeinfo>
+#include <utility>
 
 // Qt asks the compositor back before it believes that another window has the keyboard.
 //
@@ -144,13 +146,38 @@ private:
 
     bool sendEvent(Interface::WindowSystemEvent *event) override
     {
-        if (event->type == Interface::Key)
+        if (event->type == Interface::Key) {
+            if (!isStillHeld(static_cast<Interface::KeyEvent *>(event)))
+                return true;
             handToDialog(static_cast<Interface::KeyEvent *>(event));
-        else if (event->type == Interface::Mouse && desktop.gnome)
+        } else if (event->type == Interface::Mouse && desktop.gnome)
             keepButtons(static_cast<Interface::MouseEvent *>(event));
         else if (event->type == Interface::ScreenGeometry && desktop.gnome)
             correctSize(static_cast<Interface::ScreenGeometryEvent *>(event));
         return QWindowSystemEventHandler::sendEvent(event);
+    }
+
+    // Qt repeats a key until the desktop tells that it was let go. Without a graphics card, GNOME is busy for half a
+    // second when a window leaves full screen, and a short Esc would close the photo, too.
+    bool isStillHeld(const Interface::KeyEvent *key)
+    {
+        if (!key->repeat) {
+            answers = 0;
+            return true;
+        }
+        static const wl_callback_listener onAnswer = { [](void *data, wl_callback *, uint32_t) {
+            auto *mender = static_cast<EventMender *>(data);
+            wl_callback_destroy(std::exchange(mender->question, nullptr));
+            ++mender->answers;
+            mender->sinceAnswer.start();
+        } };
+        if (!question) {
+            question = wl_display_sync(desktop.display->wl_display());
+            wl_callback_add_listener(question, &onAnswer, this);
+        }
+        // The first may come just before the news that the key was let go.
+        constexpr int longestMs = 300;
+        return answers > 1 && !sinceAnswer.hasExpired(longestMs);
     }
 
     // Qt drops the keys of a window that a dialog blocks. As long as the dialog isn't seen, that is right: they weren't
@@ -189,6 +216,9 @@ private:
     QPointer<QWindow> entered;
     QPointF firstPlace;
     Qt::MouseButtons held;
+    wl_callback *question = nullptr; // whether the desktop hears us
+    int answers = 0;
+    QElapsedTimer sinceAnswer;
 };
 
 // Qt asks the OpenGL driver once whether windows may have frames. To load it would take a third of the program's start.
