@@ -161,23 +161,28 @@ private:
     // second when a window leaves full screen, and a short Esc would close the photo, too.
     bool isStillHeld(const Interface::KeyEvent *key)
     {
-        if (!key->repeat) {
+        constexpr int longestMs = 300;
+        if (!key->repeat || (question && sinceQuestion.hasExpired(longestMs))) {
             answers = 0;
-            return true;
+            if (question)
+                wl_callback_destroy(std::exchange(question, nullptr));
         }
+        if (key->repeat && !question)
+            ask();
+        return !key->repeat || answers >= enoughAnswers;
+    }
+
+    void ask()
+    {
         static const wl_callback_listener onAnswer = { [](void *data, wl_callback *, uint32_t) {
             auto *mender = static_cast<EventMender *>(data);
             wl_callback_destroy(std::exchange(mender->question, nullptr));
-            ++mender->answers;
-            mender->sinceAnswer.start();
+            if (++mender->answers < enoughAnswers)
+                mender->ask();
         } };
-        if (!question) {
-            question = wl_display_sync(desktop.display->wl_display());
-            wl_callback_add_listener(question, &onAnswer, this);
-        }
-        // The first may come just before the news that the key was let go.
-        constexpr int longestMs = 300;
-        return answers > 1 && !sinceAnswer.hasExpired(longestMs);
+        question = wl_display_sync(desktop.display->wl_display());
+        wl_callback_add_listener(question, &onAnswer, this);
+        sinceQuestion.start();
     }
 
     // Qt drops the keys of a window that a dialog blocks. As long as the dialog isn't seen, that is right: they weren't
@@ -216,9 +221,11 @@ private:
     QPointer<QWindow> entered;
     QPointF firstPlace;
     Qt::MouseButtons held;
-    wl_callback *question = nullptr; // whether the desktop hears us
+    // The first answer may come just before the news that the key was let go.
+    static constexpr int enoughAnswers = 2;
     int answers = 0;
-    QElapsedTimer sinceAnswer;
+    wl_callback *question = nullptr; // whether the desktop hears us
+    QElapsedTimer sinceQuestion;
 };
 
 // Qt asks the OpenGL driver once whether windows may have frames. To load it would take a third of the program's start.
