@@ -407,6 +407,22 @@ private slots:
         QVERIFY(ratingsAre({ "b.png 2" }));
     }
 
+    void aMenuAtTheRightEdgeIsAtTheMouse()
+    {
+        if (!home->isOnWayland())
+            QSKIP("On X11, Qt places the menus itself.");
+        home->start({ "." });
+        QVERIFY(activeWindowIs("photos/ - Vistoria$"));
+        QProcess::execute("swaymsg", { "-q", "floating enable, resize set 1500 800, move position 80 50" });
+        QVERIFY(eventually([] { return activeWindow().place.x() == 80; }) && select(violet));
+        const QPoint mouse = activeWindow().place.topRight() + QPoint(-60, 250);
+        xdotool(moveTo(mouse) + QStringList{ "click", "3" });
+        QPoint item;
+        QVERIFY(eventually([&] { return !(item = placeOfIcon("cmd_batchRename.png", 16)).isNull(); }));
+        constexpr int menuWidth = 320;
+        QVERIFY(mouse.x() - item.x() < menuWidth);
+    }
+
     void menuOfADetachedToolBarOpensBesideItsButton()
     {
         if (!home->isOnWayland())
@@ -547,6 +563,23 @@ private slots:
         press("Delete");
         QVERIFY(activeWindowIs("^Delete items$"));
         click(beside);
+        press("alt+y");
+        QVERIFY(folderHolds("photos", { "b.png", "c.png" }));
+    }
+
+    void noWindowHidesAQuestion()
+    {
+        home->start({ "." });
+        QVERIFY(select(red));
+        press("ctrl+shift+f");
+        QVERIFY(activeWindowIs("^Search$"));
+        const QPoint search = activeWindow().place.bottomRight() - QPoint(60, 100);
+        const auto clickPhoto = [] { click(patchesOf(red).value(0).center()); }; // the search may lie over a part of it
+        QVERIFY(repeatUntil(clickPhoto, [] { return activeTitle().endsWith("photos/ - Vistoria"); }));
+        press("Delete");
+        QVERIFY(activeWindowIs("^Delete items$"));
+        click(search);
+        QVERIFY(activeWindowIs("^Delete items$"));
         press("alt+y");
         QVERIFY(folderHolds("photos", { "b.png", "c.png" }));
     }

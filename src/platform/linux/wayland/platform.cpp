@@ -146,14 +146,24 @@ private:
 
     bool sendEvent(Interface::WindowSystemEvent *event) override
     {
-        if (event->type == Interface::Key) {
+        switch (event->type) {
+        case Interface::Key:
             if (!isStillHeld(static_cast<Interface::KeyEvent *>(event)))
                 return true;
             handToDialog(static_cast<Interface::KeyEvent *>(event));
-        } else if (event->type == Interface::Mouse && desktop.gnome)
-            keepButtons(static_cast<Interface::MouseEvent *>(event));
-        else if (event->type == Interface::ScreenGeometry && desktop.gnome)
-            correctSize(static_cast<Interface::ScreenGeometryEvent *>(event));
+            break;
+        case Interface::Mouse:
+            uncoverDialog(static_cast<Interface::MouseEvent *>(event));
+            if (desktop.gnome)
+                keepButtons(static_cast<Interface::MouseEvent *>(event));
+            break;
+        case Interface::ScreenGeometry:
+            if (desktop.gnome)
+                correctSize(static_cast<Interface::ScreenGeometryEvent *>(event));
+            break;
+        default:
+            break;
+        }
         return QWindowSystemEventHandler::sendEvent(event);
     }
 
@@ -183,6 +193,19 @@ private:
         question = wl_display_sync(desktop.display->wl_display());
         wl_callback_add_listener(question, &onAnswer, this);
         sinceQuestion.start();
+    }
+
+    // A click puts a window such as the search over the dialog that blocks it, and the program would seem dead. Only a
+    // new window comes to the front on all desktops.
+    static void uncoverDialog(const Interface::MouseEvent *mouse)
+    {
+        QWindow *dialog = nullptr;
+        if (mouse->buttonType == QEvent::MouseButtonPress && mouse->window
+            && QGuiApplicationPrivate::instance()->isWindowBlocked(mouse->window, &dialog) && dialog
+            && dialog->isExposed() && !mouse->window->isAncestorOf(dialog, QWindow::IncludeTransients)) {
+            dialog->handle()->setVisible(false);
+            dialog->handle()->setVisible(true);
+        }
     }
 
     // Qt drops the keys of a window that a dialog blocks. As long as the dialog isn't seen, that is right: they weren't

@@ -16,8 +16,7 @@
 
 static QPoint start; // where Qt takes the latest popup to be
 
-// The field, button or menu bar that a popup opens right below. Null for other popups.
-static const QWidget *openerAbove()
+static const QWidget *windowBelow()
 {
     const QWidget *window = QApplication::activePopupWidget();
     if (!window)
@@ -26,10 +25,21 @@ static const QWidget *openerAbove()
     if (const QWindow *lastActive = platform::WaylandWindow::lastActive;
         !window && lastActive && lastActive->isVisible())
         window = QWidget::find(lastActive->winId());
-    if (!window || !window->windowHandle())
-        return nullptr;
+    return window && window->windowHandle() ? window : nullptr;
+}
+
+static QPoint startIn(const QWidget *window)
+{
     const QMargins frame = window->windowHandle()->frameMargins();
-    const QPoint place = start - QPoint(frame.left(), frame.top());
+    return start - QPoint(frame.left(), frame.top());
+}
+
+// The field, button or menu bar that a popup opens right below. Null for other popups.
+static const QWidget *openerAbove(const QWidget *window)
+{
+    if (!window)
+        return nullptr;
+    const QPoint place = startIn(window);
     constexpr int largestGap = 6;
     const QWidget *field = QApplication::focusWidget();
     if (field && field->window() == window
@@ -75,15 +85,18 @@ platform::PopupPlace platform::coverOpener(wl_argument *point)
         width = item.width();
         return { XDG_POSITIONER_ANCHOR_TOP_RIGHT, otherSide | pushed };
     }
-    const QWidget *opener = openerAbove();
+    const QWidget *window = windowBelow(), *opener = openerAbove(window);
     if (opener || QToolTip::isVisible()) {
         constexpr int mouseHeight = 24; // over the mouse, a tip would get its clicks
         height = opener ? opener->height() : mouseHeight;
         y -= height;
         return { XDG_POSITIONER_ANCHOR_BOTTOM_LEFT, above | pushed };
     }
-    const bool isSubmenu = qobject_cast<QMenu *>(QApplication::activePopupWidget());
-    return { XDG_POSITIONER_ANCHOR_TOP_LEFT, otherSide | pushed | (isSubmenu ? 0 : above) };
+    if (qobject_cast<QMenu *>(QApplication::activePopupWidget()))
+        return { XDG_POSITIONER_ANCHOR_TOP_LEFT, otherSide | pushed };
+    // Qt has moved a menu away from the mouse that had no room on its right. The other side would be far away.
+    const bool isMoved = window && startIn(window).x() < window->mapFromGlobal(QCursor::pos()).x();
+    return { XDG_POSITIONER_ANCHOR_TOP_LEFT, above | pushed | (isMoved ? 0 : otherSide) };
 }
 
 static void onPlaced(void *, xdg_popup *, int32_t x, int32_t y, int32_t, int32_t)
