@@ -14,11 +14,25 @@
 
 #include <utility>
 
+using QtWaylandClient::QWaylandWindow;
+
 static QPoint start; // where Qt takes the latest popup to be
+
+// The topmost one that the desktop knows of. Its submenu may have to wait for it.
+static QWidget *topPopup()
+{
+    QWidget *popup = QApplication::activePopupWidget();
+    while (popup && popup->windowHandle() && popup->windowHandle()->handle()
+        && !static_cast<QWaylandWindow *>(popup->windowHandle()->handle())->shellSurface()) {
+        const QWindow *opener = popup->windowHandle()->transientParent();
+        popup = opener && opener->type() == Qt::Popup ? QWidget::find(opener->winId()) : nullptr;
+    }
+    return popup;
+}
 
 static const QWidget *windowBelow()
 {
-    const QWidget *window = QApplication::activePopupWidget();
+    const QWidget *window = topPopup();
     if (!window)
         window = QApplication::activeWindow();
     // When a list has had the keyboard, KDE gives it back with the next key only.
@@ -61,7 +75,7 @@ static const QWidget *openerAbove(const QWidget *window)
 // the screen as if the window began in the corner, and away from a menu that the desktop has put above the window.
 static QRect itemOfSubmenu()
 {
-    const auto *menu = qobject_cast<QMenu *>(QApplication::activePopupWidget());
+    const auto *menu = qobject_cast<QMenu *>(topPopup());
     const QAction *action = menu ? menu->activeAction() : nullptr;
     const QMenu *submenu = action ? action->menu() : nullptr;
     const bool opensOnLeft = submenu && submenu->isRightToLeft() && start.x() <= menu->width() / 2;
@@ -92,7 +106,7 @@ platform::PopupPlace platform::coverOpener(wl_argument *point)
         y -= height;
         return { XDG_POSITIONER_ANCHOR_BOTTOM_LEFT, above | pushed };
     }
-    if (qobject_cast<QMenu *>(QApplication::activePopupWidget()))
+    if (qobject_cast<QMenu *>(topPopup()))
         return { XDG_POSITIONER_ANCHOR_TOP_LEFT, otherSide | pushed };
     // Qt has moved a menu away from the mouse that had no room on its right. The other side would be far away.
     const bool isMoved = window && startIn(window).x() < window->mapFromGlobal(QCursor::pos()).x();
@@ -101,7 +115,7 @@ platform::PopupPlace platform::coverOpener(wl_argument *point)
 
 static void onPlaced(void *, xdg_popup *, int32_t x, int32_t y, int32_t, int32_t)
 {
-    const QWidget *popup = QApplication::activePopupWidget();
+    const QWidget *popup = topPopup();
     QWindow *window = popup ? popup->windowHandle() : nullptr;
     const QPoint way = QPoint(x, y) - std::exchange(start, { x, y });
     if (!window || !window->handle() || way.isNull())

@@ -8,6 +8,7 @@
 #include <QMenu>
 #include <QResizeEvent>
 #include <QScreen>
+#include <QTimer>
 #include <QWidget>
 
 #include <private/qmenu_p.h>
@@ -252,6 +253,13 @@ static QWindow *windowOfOpener(QWidget *popup)
     return opener ? opener->window()->windowHandle() : nullptr;
 }
 
+// The desktop has found a place for it.
+static bool isPlaced(const QWindow *popup)
+{
+    const auto *handle = static_cast<QtWaylandClient::QWaylandWindow *>(popup->handle());
+    return handle && handle->shellSurface() && handle->shellSurface()->isExposed();
+}
+
 void WaylandWindow::setVisible(bool visible)
 {
     const bool isOfItsOwn = window()->type() == Qt::Window || window()->type() == Qt::Dialog;
@@ -270,6 +278,12 @@ void WaylandWindow::setVisible(bool visible)
     // next would be a window of its own, with a title and anywhere.
     if (isPopup && !transientParent() && lastActive && lastActive->isVisible())
         window()->setTransientParent(lastActive);
+    // GNOME refuses a menu if another key was pressed before it came, and ends a program that opens a submenu over it.
+    const QWindow *opener = isPopup && desktop.gnome ? window()->transientParent() : nullptr;
+    if (opener && opener->type() == Qt::Popup && opener->isVisible() && !isPlaced(opener)) {
+        constexpr int moment = 5;
+        return QTimer::singleShot(moment, this, [this] { setVisible(window()->isVisible()); });
+    }
     // A panel or tool bar that the mouse tears off keeps flags that are meant for X11, where Qt moves it itself. Here
     // it would have no title bar, and nobody could move or close it.
     if (window()->type() == Qt::Tool)
