@@ -9,6 +9,7 @@
 #include <QResizeEvent>
 #include <QScreen>
 #include <QTimer>
+#include <QToolBar>
 #include <QWidget>
 
 #include <private/qmenu_p.h>
@@ -288,6 +289,10 @@ void WaylandWindow::setVisible(bool visible)
     // it would have no title bar, and nobody could move or close it.
     if (window()->type() == Qt::Tool)
         window()->setFlags(window()->flags() & ~(Qt::BypassWindowManagerHint | Qt::FramelessWindowHint));
+    // A bar dragged past the left edge stands upright there, and the desktop may give it that size back too late.
+    auto *bar = visible ? qobject_cast<QToolBar *>(QWidget::find(window()->winId())) : nullptr;
+    if (bar && (bar->height() > bar->width()) != (bar->orientation() == Qt::Vertical))
+        bar->resize(bar->sizeHint());
     QWaylandShmWindow::setVisible(visible);
     if (visible && isOfItsOwn && desktop.gnome && transientParent() && !window()->windowStates())
         putOverParent();
