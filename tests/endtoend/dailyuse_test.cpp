@@ -354,10 +354,14 @@ private slots:
         const QPoint handle(activeWindow().place.left() + 8, placeOfIcon("cmd_batchConvert.png", 24).y());
         drag(handle, handle + QPoint(300, 300));
         QVERIFY(activeWindowIs("^ToolBar"));
-        const QRect place = activeWindow().place;
-        const QPoint title = place.topLeft() + QPoint(place.width() / 2, -10), way(0, 200);
-        drag(title, title + way);
-        QVERIFY(eventually([&] { return activeWindow().place == place.translated(way); }));
+        const QPoint way(0, 50);
+        QRect place; // which the desktop may still change
+        const auto move = [&] {
+            place = activeWindow().place;
+            const QPoint title = place.topLeft() + QPoint(place.width() / 2, -10);
+            drag(title, title + way);
+        };
+        QVERIFY(repeatUntil(move, [&] { return activeWindow().place == place.translated(way); }));
     }
 
     // The desktop repaints only those places that the program calls changed.
