@@ -10,6 +10,7 @@
 
 #include <QClipboard>
 #include <QMimeData>
+#include <QPainter>
 #include <QScreen>
 
 using namespace testing;
@@ -170,6 +171,24 @@ private slots:
         press("Return");
         QVERIFY(hasThumbnails({ red, green, violet }));
         QVERIFY(quits(program));
+    }
+
+    void withAltTheWheelScrollsSideways()
+    {
+        if (!home->isOnWayland())
+            QSKIP("On X11, Qt turns it itself.");
+        home->set("Viewer/fit", 0);
+        home->set("Viewer/wheelAltAction", 1);
+        QImage panorama(4000, photoSize.height(), QImage::Format_RGB32);
+        panorama.fill(green);
+        QPainter(&panorama).fillRect(panorama.width() - photoSize.width(), 0, photoSize.width(), 1000, red);
+        QVERIFY(panorama.save(photo("b.png")));
+        home->start({ "b.png" });
+        QVERIFY(activeWindowIs("^b.png") && eventually([] { return !patchesOf(green).isEmpty(); }));
+        QVERIFY(patchesOf(red).isEmpty());
+        xdotool(moveTo(patchesOf(green).value(0).center()));
+        const auto turnWheel = [] { xdotool({ "keydown", "alt", "click", "--repeat", "20", "5", "keyup", "alt" }); };
+        QVERIFY(repeatUntil(turnWheel, [] { return !patchesOf(red).isEmpty(); }));
     }
 
     void rateCategoriseAndFilter()

@@ -157,6 +157,9 @@ private:
             if (desktop.gnome)
                 keepButtons(static_cast<Interface::MouseEvent *>(event));
             break;
+        case Interface::Wheel:
+            turnWithAlt(static_cast<Interface::WheelEvent *>(event));
+            break;
         case Interface::ScreenGeometry:
             if (desktop.gnome)
                 correctSize(static_cast<Interface::ScreenGeometryEvent *>(event));
@@ -232,6 +235,15 @@ private:
             held = mouse->buttons;
         else if (way >= QGuiApplication::styleHints()->startDragDistance())
             mouse->buttons |= held;
+    }
+
+    // With Alt the wheel scrolls sideways, as Qt has it on X11.
+    static void turnWithAlt(Interface::WheelEvent *wheel)
+    {
+        if (wheel->modifiers & Qt::AltModifier) {
+            wheel->angleDelta = wheel->angleDelta.transposed();
+            wheel->pixelDelta = wheel->pixelDelta.transposed();
+        }
     }
 
     void correctSize(Interface::ScreenGeometryEvent *change) const
