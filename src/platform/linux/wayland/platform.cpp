@@ -199,11 +199,13 @@ private:
     }
 
     // A click puts a window such as the search over the dialog that blocks it, and the program would seem dead. Only a
-    // new window comes to the front on all desktops.
+    // new window comes to the front on all desktops. But sway shows it where the click was, and behind the photo that
+    // fills another screen nobody could answer it.
     static void uncoverDialog(const Interface::MouseEvent *mouse)
     {
         QWindow *dialog = nullptr;
         if (mouse->buttonType == QEvent::MouseButtonPress && mouse->window
+            && !(mouse->window->windowStates() & Qt::WindowFullScreen)
             && QGuiApplicationPrivate::instance()->isWindowBlocked(mouse->window, &dialog) && dialog
             && dialog->isExposed() && !mouse->window->isAncestorOf(dialog, QWindow::IncludeTransients)) {
             dialog->handle()->setVisible(false);
