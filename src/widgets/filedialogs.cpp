@@ -3,6 +3,7 @@
 #include "core/filenames.h"
 #include "core/formatlists.h"
 #include "core/pathparts.h"
+#include "platform/volumes.h"
 #include "widgets/diskanswer.h"
 #include "widgets/notice.h"
 
@@ -90,6 +91,12 @@ static QList<QUrl> usualPlaces()
         for (auto location :
             { QStandardPaths::DesktopLocation, QStandardPaths::PicturesLocation, QStandardPaths::DocumentsLocation }) {
             if (const QString folder = QStandardPaths::writableLocation(location); QFileInfo(folder).isDir())
+                places.append(QUrl::fromLocalFile(folder));
+        }
+        // Cards and sticks, as the desktops' own dialogs have them.
+        for (const platform::Volume &volume : platform::volumes()) {
+            const QString folder = QDir::cleanPath(volume.root);
+            if (!QDir(folder).isRoot() && volume.kind != platform::VolumeKind::network && QFileInfo(folder).isDir())
                 places.append(QUrl::fromLocalFile(folder));
         }
         return places;
