@@ -93,10 +93,12 @@ static QList<QUrl> usualPlaces()
             if (const QString folder = QStandardPaths::writableLocation(location); QFileInfo(folder).isDir())
                 places.append(QUrl::fromLocalFile(folder));
         }
-        // Cards and sticks, as the desktops' own dialogs have them.
+        // Disks, cards and sticks, as the desktops' own dialogs have them. A share may not answer.
         for (const platform::Volume &volume : platform::volumes()) {
             const QString folder = QDir::cleanPath(volume.root);
-            if (!QDir(folder).isRoot() && volume.kind != platform::VolumeKind::network && QFileInfo(folder).isDir())
+            const bool isHere
+                = volume.kind != platform::VolumeKind::network && volume.kind != platform::VolumeKind::unknown;
+            if (isHere && !QDir(folder).isRoot() && QFileInfo(folder).isDir())
                 places.append(QUrl::fromLocalFile(folder));
         }
         return places;
