@@ -3,17 +3,20 @@
 #include "platform/linux/wayland/popups.h"
 
 #include <csignal>
+#include <cstring>
 #include <dlfcn.h>
 #include <fcntl.h>
 #include <poll.h>
 #include <thread>
 #include <unistd.h>
+#include <utility>
 #include <wayland-client.h>
 #include <xdg-shell.h>
 
 #include <QFile>
 
 #include <private/qguiapplication_p.h>
+#include <qpa/qplatformdrag.h>
 #include <qpa/qplatformintegration.h>
 #include <qpa/qplatformnativeinterface.h>
 
@@ -55,22 +58,52 @@ static const wl_data_offer_listener *listenForActions(const wl_data_offer_listen
 static const wl_data_device_listener *listenForDrags(const wl_data_device_listener *ofQt)
 {
     static const wl_data_device_listener passOn = *ofQt;
+    static struct {
+        uint32_t time;
+        wl_fixed_t x, y;
+        Qt::KeyboardModifiers keys;
+    } lastMove;
     static wl_data_device_listener listener = *ofQt;
     listener.enter = [](void *data, wl_data_device *device, uint32_t serial, wl_surface *surface, wl_fixed_t x,
                          wl_fixed_t y, wl_data_offer *offer) {
         preferredAction = WL_DATA_DEVICE_MANAGER_DND_ACTION_NONE;
         isCopyDemanded = false;
         updateKeys();
+        lastMove = { 0, x, y, QGuiApplication::keyboardModifiers() };
         passOn.enter(data, device, serial, surface, x, y, offer);
     };
     listener.motion = [](void *data, wl_data_device *device, uint32_t time, wl_fixed_t x, wl_fixed_t y) {
         updateKeys();
+        lastMove = { time, x, y, QGuiApplication::keyboardModifiers() };
         passOn.motion(data, device, time, x, y);
     };
     listener.drop = [](void *data, wl_data_device *device) {
         updateKeys();
+        // At a move it is decided whether files are copied, and Ctrl may have been pressed since the last one.
+        if (QGuiApplication::keyboardModifiers() != lastMove.keys)
+            passOn.motion(data, device, lastMove.time, lastMove.x, lastMove.y);
+        // The drag takes all keys until the files have arrived, and a question about them couldn't be answered.
+        if (auto *drag = dynamic_cast<QObject *>(QGuiApplicationPrivate::platformIntegration()->drag()))
+            qGuiApp->removeEventFilter(drag);
         passOn.drop(data, device);
     };
+    return &listener;
+}
+
+// Qt begins a drag by the latest key or click, and desktops take only the click: nothing would be dragged when Ctrl was
+// pressed, or let go, since then.
+static uint32_t heldClick = 0;
+
+static const wl_pointer_listener *listenForClicks(const wl_pointer_listener *ofQt)
+{
+    static const auto passOn = ofQt->button;
+    static wl_pointer_listener listener = {};
+    std::memcpy(&listener, ofQt, offsetof(wl_pointer_listener, axis_discrete) + sizeof listener.axis_discrete);
+    listener.button
+        = [](void *data, wl_pointer *mouse, uint32_t serial, uint32_t time, uint32_t button, uint32_t state) {
+              heldClick = state == WL_POINTER_BUTTON_STATE_PRESSED ? serial : 0;
+              passOn(data, mouse, serial, time, button, state);
+          };
     return &listener;
 }
 
@@ -134,6 +167,8 @@ extern "C" Q_DECL_EXPORT int wl_proxy_add_listener(wl_proxy *object, void (**lis
         patience = fullPatience;
     } else if (is(object, wl_data_device_interface)) {
         ours = listenForDrags(reinterpret_cast<const wl_data_device_listener *>(listener));
+    } else if (is(object, wl_pointer_interface)) {
+        ours = listenForClicks(reinterpret_cast<const wl_pointer_listener *>(listener));
     } else if (is(object, wl_data_source_interface)) {
         ours = listenForReaders(reinterpret_cast<const wl_data_source_listener *>(listener));
     }
@@ -149,6 +184,8 @@ extern "C" Q_DECL_EXPORT wl_proxy *wl_proxy_marshal_array_flags(wl_proxy *object
         uint32_t &preferred = arguments[1].u;
         preferredAction = preferred = isCopyDemanded ? preferredAction : preferred;
     }
+    if (request == WL_DATA_DEVICE_START_DRAG && is(object, wl_data_device_interface) && heldClick)
+        arguments[3].u = std::exchange(heldClick, 0);
     const bool asksForPicture = request == WL_DATA_OFFER_RECEIVE && is(object, wl_data_offer_interface)
         && qstrncmp(arguments[0].s, "image/", 6) == 0;
     const bool describesPopup = request >= XDG_POSITIONER_SET_SIZE
