@@ -560,6 +560,26 @@ private slots:
         QCOMPARE(after, before); // the list scrolls only while the mouse is at its edge
     }
 
+    void ctrlAfterTheClickCopiesAndAQuestionHearsTheKeys()
+    {
+        QVERIFY(QDir().mkdir(photo("album")));
+        home->start({ "." });
+        QVERIFY(select(violet)); // a click on what is dragged next would make a double one
+        const QPoint from = patchesOf(red).value(0).center(), next = patchesOf(green).value(0).center();
+        const QPoint album = from - (next - from);
+        const QStringList pause{ "sleep", "0.3" }, press{ "mousedown", "1" }, release{ "mouseup", "1" };
+        const QStringList way
+            = moveTo(from - QPoint(30, 10)) + pause + moveTo(album + QPoint(10, 10)) + pause + moveTo(album) + pause;
+        xdotool(moveTo(from) + press + QStringList{ "keydown", "ctrl" } + way + release + pause
+            + QStringList{ "keyup", "ctrl" });
+        QVERIFY(folderHolds("photos/album", { "a.png" }) && folderHolds("photos", { "a.png", "b.png", "c.png" }));
+
+        xdotool(moveTo(from) + press + way + release);
+        QVERIFY(answer("^Vistoria$", "Escape"));
+        QVERIFY(activeWindowIs(browserTitle));
+        QVERIFY(folderHolds("photos", { "a.png", "b.png", "c.png" }));
+    }
+
     // Qt repeats a key until the desktop tells that it was let go.
     void aBusyDesktopRepeatsNoKey()
     {
