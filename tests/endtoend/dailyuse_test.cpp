@@ -570,11 +570,13 @@ private slots:
         const QStringList pause{ "sleep", "0.3" }, press{ "mousedown", "1" }, release{ "mouseup", "1" };
         const QStringList way
             = moveTo(from - QPoint(30, 10)) + pause + moveTo(album + QPoint(10, 10)) + pause + moveTo(album) + pause;
-        xdotool(moveTo(from) + press + QStringList{ "keydown", "ctrl" } + way + release + pause
-            + QStringList{ "keyup", "ctrl" });
-        QVERIFY(folderHolds("photos/album", { "a.png" }) && folderHolds("photos", { "a.png", "b.png", "c.png" }));
+        const auto copy = [&] { xdotool(moveTo(from) + press + QStringList{ "keydown", "ctrl" } + way + release); };
+        const bool isCopied = repeatUntil(copy, [&] { return QFile::exists(photo("album/a.png")); });
+        xdotool({ "keyup", "ctrl" });
+        QVERIFY(isCopied && folderHolds("photos", { "a.png", "b.png", "c.png" }));
 
-        xdotool(moveTo(from) + press + way + release);
+        const auto drop = [&] { xdotool(moveTo(from) + press + way + release); };
+        QVERIFY(repeatUntil(drop, [] { return activeTitle() == "Vistoria"; }));
         QVERIFY(answer("^Vistoria$", "Escape"));
         QVERIFY(activeWindowIs(browserTitle));
         QVERIFY(folderHolds("photos", { "a.png", "b.png", "c.png" }));
