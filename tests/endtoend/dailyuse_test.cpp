@@ -525,6 +525,36 @@ private slots:
         QVERIFY(ratingsAre({ "c.png 2" }));
     }
 
+    void enlargedSubmenuLeavesItsMenuFree()
+    {
+        if (!home->isOnWayland())
+            QSKIP("On X11, Qt places the menus itself.");
+        home->set("Start/otherFlag", AppSettings::SameAsCatalog);
+        QVERIFY(writeFile(home->filePath("catalog/default.cmenu"),
+            "[BrowserThumbnail]\ncmd_open\ncmd_fullscreen\ncmd_openAll\ncmd_cutFile\ncmd_copyFile\ncmd_copyFileTo\n"
+            "cmd_moveFileTo\ncmd_deleteFile\ncmd_renameFile\ncmd_ratingM\n"));
+        qputenv("QT_SCALE_FACTOR", "2");
+        home->start({ "." });
+        qunsetenv("QT_SCALE_FACTOR");
+        QVERIFY(select(red));
+        const QPoint mouse = patchesOf(red).value(0).center();
+        xdotool(moveTo(mouse) + QStringList{ "click", "3" });
+        QTest::qWait(500);
+        const auto itemsAbove = [&] {
+            return QGuiApplication::primaryScreen()
+                ->grabWindow(0, mouse.x() + 250, mouse.y() + 250, 200, 100)
+                .toImage();
+        };
+        const QImage free = itemsAbove();
+        press("Up");
+        press("Right");
+        QTest::qWait(500);
+        QCOMPARE(itemsAbove(), free);
+        press("Down");
+        press("Return");
+        QVERIFY(ratingsAre({ "a.png 1" }));
+    }
+
     void whatIsDraggedIsSeen()
     {
         if (!home->isOnWayland())

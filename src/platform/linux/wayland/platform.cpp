@@ -13,6 +13,7 @@
 #include <QStyleHints>
 
 #include <private/qguiapplication_p.h>
+#include <private/qhighdpiscaling_p.h>
 #include <private/qscreen_p.h>
 #include <qpa/qplatformcursor.h>
 #include <qpa/qplatformintegrationplugin.h>
@@ -78,8 +79,9 @@ private:
     // under the mouse, and the photo that gets a category, or the folder that gets a photo, would be another one.
     static void followDrag(const QWindow *window, const QPoint &place)
     {
-        window->screen()->handle()->cursor()->pointerEvent(QMouseEvent(
-            QEvent::MouseMove, place, window->mapToGlobal(place), Qt::NoButton, Qt::LeftButton, Qt::NoModifier));
+        const QPoint onScreen = QHighDpi::toNativePixels(window->mapToGlobal(place), window);
+        window->screen()->handle()->cursor()->pointerEvent(
+            QMouseEvent(QEvent::MouseMove, place, onScreen, Qt::NoButton, Qt::LeftButton, Qt::NoModifier));
     }
 
     static void activate(QWindow *window)

@@ -9,6 +9,7 @@
 #include <QToolTip>
 #include <QWindow>
 
+#include <private/qhighdpiscaling_p.h>
 #include <qpa/qplatformwindow.h>
 #include <qpa/qwindowsysteminterface.h>
 
@@ -16,7 +17,8 @@
 
 using QtWaylandClient::QWaylandWindow;
 
-static QPoint start; // where Qt takes the latest popup to be
+// Where Qt takes the latest popup to be, in the desktop's points. QT_SCALE_FACTOR makes those of the widgets larger.
+static QPoint start;
 
 // The topmost one that the desktop knows of. Its submenu may have to wait for it.
 static QWidget *topPopup()
@@ -45,7 +47,7 @@ static const QWidget *windowBelow()
 static QPoint startIn(const QWidget *window)
 {
     const QMargins frame = window->windowHandle()->frameMargins();
-    return start - QPoint(frame.left(), frame.top());
+    return QHighDpi::fromNativeLocalPosition(start, window->windowHandle()) - QPoint(frame.left(), frame.top());
 }
 
 // The field, button or menu bar that a popup opens right below. Null for other popups.
@@ -78,11 +80,12 @@ static QRect itemOfSubmenu()
     const auto *menu = qobject_cast<QMenu *>(topPopup());
     const QAction *action = menu ? menu->activeAction() : nullptr;
     const QMenu *submenu = action ? action->menu() : nullptr;
-    const bool opensOnLeft = submenu && submenu->isRightToLeft() && start.x() <= menu->width() / 2;
+    const bool opensOnLeft = submenu && submenu->isRightToLeft() && startIn(menu).x() <= menu->width() / 2;
     if (!submenu || !submenu->isVisible() || opensOnLeft)
         return {};
     const QRect firstItem = submenu->actionGeometry(submenu->actions().value(0));
-    return menu->actionGeometry(menu->activeAction()).translated(0, -firstItem.y());
+    return QHighDpi::toNativeLocalPosition(
+        menu->actionGeometry(menu->activeAction()).translated(0, -firstItem.y()), menu->windowHandle());
 }
 
 platform::PopupPlace platform::coverOpener(wl_argument *point)
@@ -102,7 +105,8 @@ platform::PopupPlace platform::coverOpener(wl_argument *point)
     const QWidget *window = windowBelow(), *opener = openerAbove(window);
     if (opener || QToolTip::isVisible()) {
         constexpr int mouseHeight = 24; // over the mouse, a tip would get its clicks
-        height = opener ? opener->height() : mouseHeight;
+        height
+            = opener ? QHighDpi::toNativeLocalPosition(opener->size(), window->windowHandle()).height() : mouseHeight;
         y -= height;
         return { XDG_POSITIONER_ANCHOR_BOTTOM_LEFT, above | pushed };
     }
