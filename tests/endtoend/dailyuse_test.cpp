@@ -538,13 +538,15 @@ private slots:
         qunsetenv("QT_SCALE_FACTOR");
         QVERIFY(select(red));
         const QPoint mouse = patchesOf(red).value(0).center();
-        xdotool(moveTo(mouse) + QStringList{ "click", "3" });
-        QTest::qWait(500);
         const auto itemsAbove = [&] {
             return QGuiApplication::primaryScreen()
                 ->grabWindow(0, mouse.x() + 250, mouse.y() + 250, 200, 100)
                 .toImage();
         };
+        const QImage list = itemsAbove();
+        xdotool(moveTo(mouse) + QStringList{ "click", "3" });
+        QVERIFY(eventually([&] { return itemsAbove() != list; }));
+        QTest::qWait(500); // until all of it is painted
         const QImage free = itemsAbove();
         press("Up");
         press("Right");
