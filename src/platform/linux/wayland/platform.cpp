@@ -27,6 +27,13 @@
 #include <typeinfo>
 #include <utility>
 
+// The dialog that keeps this window from the user. Null: none.
+static QWindow *blockerOf(QWindow *window)
+{
+    QWindow *dialog = nullptr;
+    return window && QGuiApplicationPrivate::instance()->isWindowBlocked(window, &dialog) ? dialog : nullptr;
+}
+
 // Qt asks the compositor back before it believes that another window has the keyboard.
 //
 // A key that is pressed meanwhile finds the old one active, and would be no shortcut of the new one. And when a dialog
@@ -93,10 +100,8 @@ private:
     // What blocks the active window, if it belongs to this one.
     static QWindow *dialogOver(const QWindow *owner, QWindow *active)
     {
-        QWindow *dialog = nullptr;
-        const bool isBlocked = active && QGuiApplicationPrivate::instance()->isWindowBlocked(active, &dialog);
-        return isBlocked && owner && dialog && owner->isAncestorOf(dialog, QWindow::IncludeTransients) ? dialog
-                                                                                                       : nullptr;
+        QWindow *dialog = blockerOf(active);
+        return owner && dialog && owner->isAncestorOf(dialog, QWindow::IncludeTransients) ? dialog : nullptr;
     }
 
     // When a dialog opens over a window in full screen, or over another dialog there, sway leaves the keyboard where it
@@ -205,11 +210,9 @@ private:
     // fills another screen nobody could answer it.
     static void uncoverDialog(const Interface::MouseEvent *mouse)
     {
-        QWindow *dialog = nullptr;
-        if (mouse->buttonType == QEvent::MouseButtonPress && mouse->window
-            && !(mouse->window->windowStates() & Qt::WindowFullScreen)
-            && QGuiApplicationPrivate::instance()->isWindowBlocked(mouse->window, &dialog) && dialog
-            && dialog->isExposed() && !mouse->window->isAncestorOf(dialog, QWindow::IncludeTransients)) {
+        QWindow *dialog = mouse->buttonType == QEvent::MouseButtonPress ? blockerOf(mouse->window) : nullptr;
+        if (dialog && dialog->isExposed() && !(mouse->window->windowStates() & Qt::WindowFullScreen)
+            && !mouse->window->isAncestorOf(dialog, QWindow::IncludeTransients)) {
             dialog->handle()->setVisible(false);
             dialog->handle()->setVisible(true);
         }
@@ -219,9 +222,8 @@ private:
     // meant for it.
     static void handToDialog(Interface::KeyEvent *key)
     {
-        QWindow *dialog = nullptr;
-        if (key->window && QGuiApplicationPrivate::instance()->isWindowBlocked(key->window, &dialog) && dialog
-            && dialog == QGuiApplication::focusWindow())
+        QWindow *dialog = blockerOf(key->window);
+        if (dialog && dialog == QGuiApplication::focusWindow())
             key->window = dialog;
     }
 

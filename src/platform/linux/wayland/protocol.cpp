@@ -97,7 +97,7 @@ static uint32_t heldClick = 0;
 static const wl_pointer_listener *listenForClicks(const wl_pointer_listener *ofQt)
 {
     static const auto passOn = ofQt->button;
-    static wl_pointer_listener listener = {};
+    static wl_pointer_listener listener = {}; // which may know of later events than Qt's
     std::memcpy(&listener, ofQt, offsetof(wl_pointer_listener, axis_discrete) + sizeof listener.axis_discrete);
     listener.button
         = [](void *data, wl_pointer *mouse, uint32_t serial, uint32_t time, uint32_t button, uint32_t state) {

@@ -250,7 +250,7 @@ static QWindow *windowOfOpener(QWidget *popup)
 {
     auto *menu = qobject_cast<QMenu *>(popup);
     const QWidget *button = menu ? QMenuPrivate::get(menu)->causedPopup.widget : nullptr;
-    const QWidget *opener = button || !popup ? button : popup->parentWidget();
+    const QWidget *opener = button ? button : popup->parentWidget();
     return opener ? opener->window()->windowHandle() : nullptr;
 }
 
@@ -272,8 +272,9 @@ void WaylandWindow::setVisible(bool visible)
     if (visible && isOfItsOwn && window()->isModal() && !window()->transientParent() && formerParent
         && formerParent != window() && formerParent->isVisible() && formerParent->windowStates() & Qt::WindowFullScreen)
         window()->setTransientParent(formerParent);
+    QWidget *widget = visible ? QWidget::find(window()->winId()) : nullptr;
     const bool isPopup = visible && window()->type() == Qt::Popup;
-    if (QWindow *opener = isPopup ? windowOfOpener(QWidget::find(window()->winId())) : nullptr)
+    if (QWindow *opener = isPopup && widget ? windowOfOpener(widget) : nullptr)
         window()->setTransientParent(opener);
     // While the user types, one list of suggestions follows the other, and between them no window has the keyboard. The
     // next would be a window of its own, with a title and anywhere.
@@ -290,8 +291,8 @@ void WaylandWindow::setVisible(bool visible)
     if (window()->type() == Qt::Tool)
         window()->setFlags(window()->flags() & ~(Qt::BypassWindowManagerHint | Qt::FramelessWindowHint));
     // A bar dragged past the left edge stands upright there, and the desktop may give it that size back too late.
-    auto *bar = visible ? qobject_cast<QToolBar *>(QWidget::find(window()->winId())) : nullptr;
-    if (bar && (bar->height() > bar->width()) != (bar->orientation() == Qt::Vertical))
+    if (auto *bar = qobject_cast<QToolBar *>(widget);
+        bar && (bar->height() > bar->width()) != (bar->orientation() == Qt::Vertical))
         bar->resize(bar->sizeHint());
     QWaylandShmWindow::setVisible(visible);
     if (visible && isOfItsOwn && desktop.gnome && transientParent() && !window()->windowStates())
