@@ -194,6 +194,12 @@ static void turnRegionsTwice(ZOV_METADATA_BLOCK **blocks, const QSize &size, int
     ZOV::turnRegions(blocks, size, turn);
 }
 
+static bool hasExifOrientation(const ZOV_METADATA_BLOCK *blocks)
+{
+    int orientation = 0;
+    return zovExifGetOrientation(blocks, &orientation);
+}
+
 // The names of faces follow the pixels, which were made upright and then transformed. Some programs look there for
 // the orientation first, which has been reset in the EXIF data.
 static void followInXmp(
@@ -203,8 +209,7 @@ static void followInXmp(
         { ZOV_JPEG_ROTATE_270, 8 }, { ZOV_JPEG_FLIP_HORIZONTAL, 2 }, { ZOV_JPEG_FLIP_VERTICAL, 4 } };
     const int turn = orientations.value(code, 1);
     const QSize size = ZOV::probeImageSize(path);
-    int inExif = 0;
-    const bool resetsTag = code == ZOV_JPEG_NONE || zovExifGetOrientation(readEmbeddedMetadata(path).blocks, &inExif);
+    const bool resetsTag = code == ZOV_JPEG_NONE || hasExifOrientation(readEmbeddedMetadata(path).blocks);
     // The turn has trimmed the stored picture at its right and lower edge.
     const QSize trimmed = (turn < 5) == (orientation < 5) ? size : size.transposed();
     changePlacesInXmp(path, keepDates, consent, [&](ZOV_METADATA_BLOCK **blocks) {
@@ -267,10 +272,13 @@ static Written turnHeic(
     const Written done = rewriteLosslessly(path, file.info, options, consent, { {}, false, write });
     if (done != Written::Picture)
         return done;
-    const int orientation = ZOV::orientationTag(readEmbeddedMetadata(path).blocks);
+    const EditedMetadata embedded = readEmbeddedMetadata(path);
+    const int orientation = ZOV::orientationTag(embedded.blocks);
+    // Regions lie on the picture as it is before its EXIF orientation, and that has been turned.
+    const int turn = hasExifOrientation(embedded.blocks) ? 1 : orientationFor(angle);
     const QSize size = ZOV::probeImageSize(path);
     const auto follow = [&](ZOV_METADATA_BLOCK **blocks) {
-        ZOV::turnRegions(blocks, size, orientationFor(angle));
+        ZOV::turnRegions(blocks, size, turn);
         if (ZOV::xmpMentions(*blocks, "Orientation"))
             ZOV::setOrientationTag(*blocks, orientation);
         return true;
@@ -407,8 +415,9 @@ Written turnBySaving(const QString &path, int angle, const TurnOptions &options,
         return Written::Nothing;
     }
     const int orientation = options.fromShown ? ZOV::orientationTag(file.info.metadata) : 1;
-    // Where the codec turns the picture, regions are those of the turned one.
-    const int stored = file.info.flags & ZOV_INFO_ORIENTATION_APPLIED ? 1 : orientation;
+    // Where the codec turns the picture, and EXIF is silent, regions are those of the turned one.
+    const bool byCodec = (file.info.flags & ZOV_INFO_ORIENTATION_APPLIED) && !hasExifOrientation(file.info.metadata);
+    const int stored = byCodec ? 1 : orientation;
     const bool sidecarFollows = changePlacesInSidecar(path, [&](ZOV_METADATA_BLOCK **blocks) {
         turnRegionsTwice(blocks, ZOV::probeImageSize(path), stored, orientationFor(angle));
         if (orientation > 1)

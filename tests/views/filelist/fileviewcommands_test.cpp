@@ -522,6 +522,14 @@ private slots:
             "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
             "<rdf:Description rdf:about='' xmlns:tiff='http://ns.adobe.com/tiff/1.0/' tiff:Orientation='6'/>"
             "</rdf:RDF></x:xmpmeta>"));
+        // Like other programs', this face is where it was before the orientation.
+        const QRectF face(0, 0, 0.25, 0.5);
+        XmpMetadata sidecar(folder + "a.xmp");
+        sidecar.applyEdits({ { "MP.RegionInfo/MPRI:Regions", XmpEdit::CreateArray, {} } });
+        sidecar.setValue("MP.RegionInfo/MPRI.Regions[1]/MPReg.Rectangle", "0, 0, 0.25, 0.5");
+        EditedMetadata packet;
+        QVERIFY(sidecar.save(&packet.blocks));
+        QVERIFY(writeXmpSidecar(folder + "a.xmp", packet.blockData(ZOV_BLOCK_XMP)));
         const TurnOptions options(false);
         Consent consent;
         consent.ask(nullptr, QStringList());
@@ -546,6 +554,7 @@ private slots:
                     expected.convertToFormat(QImage::Format_RGB32));
                 QCOMPARE(ZOV::orientationTag(readEmbeddedMetadata(path).blocks), orientation);
                 QCOMPARE(XmpMetadata(folder + "a.xmp").value("tiff.Orientation").toInt(), orientation);
+                QCOMPARE(XmpMetadata(folder + "a.xmp").regions().value(0).rect, face);
             }
             QCOMPARE(testing::readFile(path), photo);
         }
@@ -600,7 +609,7 @@ private slots:
         QCOMPARE(turned.toImage().convertToFormat(QImage::Format_RGB32),
             image.transformed(QTransform().rotate(90)).convertToFormat(QImage::Format_RGB32));
 
-        // The codec turns this one by itself, and its regions are those of the picture as it is shown.
+        // The codec turns this one by itself, but its regions are those of the picture before that.
         const QByteArray exif
             = QByteArray::fromHex("457869660000 49492a0008000000 0100 120103000100000006000000 00000000");
         const Bitmap sideways = Bitmap::fromImage(image);
@@ -611,7 +620,7 @@ private slots:
         QCOMPARE(ZOV::save(folder + "b.jxl", platform::WriteAs::ownFile(), sideways.zovBitmap(), &lossless), ZOV_OK);
         QVERIFY(writeXmpSidecar(folder + "b.xmp", packet.blockData(ZOV_BLOCK_XMP)));
         QCOMPARE(turnBySaving(folder + "b.jxl", 90, options, consent), Written::Picture);
-        QCOMPARE(XmpMetadata(folder + "b.xmp").regions().value(0).rect, QRectF(0.5, 0, 0.5, 0.25));
+        QCOMPARE(XmpMetadata(folder + "b.xmp").regions().value(0).rect, QRectF(0.75, 0.5, 0.25, 0.5));
 
         // Coded with loss, it is asked about.
         params.quality = 80;
