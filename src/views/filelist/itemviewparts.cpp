@@ -13,6 +13,7 @@
 #include "views/files/filenamevalidator.h"
 
 #include <QDrag>
+#include <private/qabstractitemview_p.h>
 
 bool EditGuard::allows(const QModelIndex &index, QAbstractItemView::EditTrigger trigger, const QEvent *event)
 {
@@ -42,6 +43,16 @@ bool selectCurrentFirst(QAbstractItemView *view, const QKeyEvent *event)
     view->selectionModel()->setCurrentIndex(
         view->currentIndex(), QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
     return true;
+}
+
+void beginRangeAtSelected(QAbstractItemView *view, const QInputEvent *event)
+{
+    const QModelIndex current = view->currentIndex();
+    if (!(event->modifiers() & Qt::ShiftModifier) || !current.isValid())
+        return;
+    const QItemSelection selection = view->selectionModel()->selection();
+    if (selection.size() == 1 && selection.first().height() == 1 && selection.contains(current))
+        static_cast<QAbstractItemViewPrivate *>(QObjectPrivate::get(view))->currentSelectionStartIndex = current;
 }
 
 bool isExtraButton(Qt::MouseButtons buttons)

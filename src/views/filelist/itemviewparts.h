@@ -19,6 +19,9 @@ private:
 bool isEnterKey(const QKeyEvent *event);
 // In a folder that was just opened the first file is current, but not selected: the first arrow key takes it.
 bool selectCurrentFirst(QAbstractItemView *view, const QKeyEvent *event);
+// To be called before Qt handles the key or click. With Shift it selects from where the user pressed last, also when
+// the program has chosen another file since, as after a visit to the viewer.
+void beginRangeAtSelected(QAbstractItemView *view, const QInputEvent *event);
 bool isExtraButton(Qt::MouseButtons buttons);
 // The event when it is a press or a release, else null.
 const QMouseEvent *asClick(const QEvent *event);

@@ -79,8 +79,10 @@ void MyThumbListView::mousePressEvent(QMouseEvent *event)
         if (opensHere)
             return;
     }
-    if (event->button() != Qt::LeftButton || !pressMarker(index, event->pos()))
-        QListView::mousePressEvent(event);
+    if (event->button() == Qt::LeftButton && pressMarker(index, event->pos()))
+        return;
+    beginRangeAtSelected(this, event);
+    QListView::mousePressEvent(event);
 }
 
 void MyThumbListView::mouseReleaseEvent(QMouseEvent *event)
@@ -167,6 +169,7 @@ void MyThumbListView::keyPressEvent(QKeyEvent *event)
         emit keyPressed();
     if (ownKey && selectCurrentFirst(this, event))
         return;
+    beginRangeAtSelected(this, event);
     QListView::keyPressEvent(event);
     if (ownKey && isEnterKey(event) && currentIndex().isValid() && state() != EditingState) {
         event->accept();

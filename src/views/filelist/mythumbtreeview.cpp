@@ -82,6 +82,7 @@ void MyThumbTreeView::keyPressEvent(QKeyEvent *event)
     emit keyPressed();
     if (!editing && selectCurrentFirst(this, event))
         return;
+    beginRangeAtSelected(this, event);
     QTreeView::keyPressEvent(event);
     if (isEnterKey(event) && currentIndex().isValid() && !editing) {
         event->accept();
@@ -128,6 +129,7 @@ void MyThumbTreeView::mousePressEvent(QMouseEvent *event)
     if (event->button() == Qt::LeftButton && pressTagBox(index, event->pos()))
         return;
 
+    beginRangeAtSelected(this, event);
     // Where it may start a drag, Qt puts off a click with Control until the release.
     const bool drags = dragEnabled();
     setDragEnabled(drags && !(event->modifiers() & Qt::ControlModifier));

@@ -185,6 +185,22 @@ private slots:
         QCOMPARE(files->selectionModel()->selection().size(), 1);
         QCOMPARE(reported.last().first().toInt(), indexOf("g.jpg").row());
         QVERIFY(files->selectionModel()->isRowSelected(indexOf("c.jpg").row(), {}));
+
+        // As after the viewer: the range begins at the file that was chosen there, not where the last key was pressed.
+        for (const auto viewAs : { MyThumbView::Thumbnails, MyThumbView::Details }) {
+            files->setViewAs(viewAs);
+            files->selectFilename("b.jpg");
+            QTest::keyClick(files->currentView(), Qt::Key_Home);
+            files->selectFilename("e.jpg");
+            const auto forward = viewAs == MyThumbView::Details ? Qt::Key_Down : Qt::Key_Right;
+            QTest::keyClick(files->currentView(), forward, Qt::ShiftModifier);
+            QCOMPARE(selected(), "e.jpg f.jpg");
+            QTest::keyClick(files->currentView(), forward, Qt::ShiftModifier);
+            QCOMPARE(selected(), "e.jpg f.jpg g.jpg");
+            files->selectFilename("c.jpg");
+            QTest::mouseClick(viewport(), Qt::LeftButton, Qt::ShiftModifier, rectOf("b.jpg").center());
+            QCOMPARE(selected(), "b.jpg c.jpg");
+        }
     }
 
     void tagBoxLeavesTheSelection()
