@@ -176,13 +176,8 @@ void ItemSelectionModel::selectFirstFile()
 void ItemSelectionModel::returnTo(const QString &file, const QStringList &selectedBefore)
 {
     const QModelIndex index = itemModel()->indexOfFilePath(file);
-    if (isSelected(index)) {
-        if (index.row() != currentRow()) {
-            select(index, Deselect); // the preview follows what is newly selected
-            setCurrentIndex(index, Select);
-        }
-        return;
-    }
+    if (isSelected(index))
+        return setCurrentIndex(index, NoUpdate);
     const QVector<int> selected = selectedRowNumbers(this);
     const QSet<QString> before(selectedBefore.begin(), selectedBefore.end());
     const auto isNew = [&](int row) { return !before.contains(itemModel()->itemAt(row)->filePath()); };

@@ -149,8 +149,15 @@ bool MyThumbView::isUserChoosing() const
 
 void MyThumbView::returnTo(const QString &file, const QStringList &selectedBefore)
 {
+    const int before = selection->currentRow();
     selection->returnTo(file, selectedBefore);
     sinceChoice.start(); // also when it was selected all the time
+    // Where several stay selected, nothing has told the preview.
+    const int row = selection->currentRow();
+    if (row != before && selectedItemRows().size() > 1) {
+        emit itemSelected(row, false);
+        emit itemInfo(statusLines(row));
+    }
 }
 
 void MyThumbView::onItemsAdded(int first, int last)

@@ -201,6 +201,17 @@ private slots:
             QTest::mouseClick(viewport(), Qt::LeftButton, Qt::ShiftModifier, rectOf("b.jpg").center());
             QCOMPARE(selected(), "b.jpg c.jpg");
         }
+
+        // Several that were selected before are still one range.
+        files->setViewAs(MyThumbView::Thumbnails);
+        files->selectFilename("b.jpg");
+        for (int i = 0; i < 3; ++i)
+            QTest::keyClick(files->currentView(), Qt::Key_Right, Qt::ShiftModifier);
+        files->returnTo(folder + "c.jpg", {});
+        QCOMPARE(selected(), "b.jpg c.jpg d.jpg e.jpg");
+        QCOMPARE(reported.last().first().toInt(), indexOf("c.jpg").row());
+        QTest::keyClick(files->currentView(), Qt::Key_Right, Qt::ShiftModifier);
+        QCOMPARE(selected(), "b.jpg c.jpg d.jpg");
     }
 
     void tagBoxLeavesTheSelection()
