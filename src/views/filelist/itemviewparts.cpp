@@ -36,9 +36,9 @@ bool isEnterKey(const QKeyEvent *event)
 
 bool selectCurrentFirst(QAbstractItemView *view, const QKeyEvent *event)
 {
-    const bool isArrow = event->key() >= Qt::Key_Left && event->key() <= Qt::Key_Down
-        && (event->modifiers() & ~Qt::KeypadModifier) == Qt::NoModifier;
-    if (!isArrow || !view->currentIndex().isValid() || view->selectionModel()->hasSelection())
+    const int key = event->key(), row = view->currentIndex().row();
+    const bool isMove = (key >= Qt::Key_Left && key <= Qt::Key_Down) || (key == Qt::Key_Home && row == 0);
+    if (!isMove || (event->modifiers() & ~Qt::KeypadModifier) || row < 0 || view->selectionModel()->hasSelection())
         return false;
     view->selectionModel()->setCurrentIndex(
         view->currentIndex(), QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);

@@ -17,7 +17,7 @@ private:
 };
 
 bool isEnterKey(const QKeyEvent *event);
-// In a folder that was just opened the first file is current, but not selected: the first arrow key takes it.
+// In a folder that was just opened the first file is current, but not selected: the first arrow key takes it, and Home.
 bool selectCurrentFirst(QAbstractItemView *view, const QKeyEvent *event);
 // To be called before Qt handles the key or click. With Shift it selects from where the user pressed last, also when
 // the program has chosen another file since, as after a visit to the viewer.

@@ -171,9 +171,11 @@ private slots:
         QTest::keyClick(files->currentView(), Qt::Key_End);
         QCOMPARE(selected(), "g.jpg");
         // As after going into a folder: the first key doesn't pass the first file by.
-        files->selectionModel()->setCurrentIndex(indexOf("a.jpg"), QItemSelectionModel::Clear);
-        QTest::keyClick(files->currentView(), Qt::Key_Right);
-        QCOMPARE(selected(), "a.jpg");
+        for (const auto key : { Qt::Key_Right, Qt::Key_Home }) {
+            files->selectionModel()->setCurrentIndex(files->model()->index(0), QItemSelectionModel::Clear);
+            QTest::keyClick(files->currentView(), key);
+            QCOMPARE(selected(), files->model()->itemAt(0)->fileName());
+        }
 
         QSignalSpy reported(files.get(), &MyThumbView::itemSelected);
         files->selectFilename("f.jpg");
