@@ -49,6 +49,12 @@ class DailyUseTest : public QObject {
             wanted);
     }
 
+    bool setPhotoMenu(const QByteArray &commands) const
+    {
+        home->set("Start/otherFlag", AppSettings::SameAsCatalog);
+        return writeFile(home->filePath("catalog/default.cmenu"), "[BrowserThumbnail]\n" + commands);
+    }
+
 private slots:
     void init()
     {
@@ -398,11 +404,10 @@ private slots:
     {
         if (!home->isOnWayland())
             QSKIP("On X11, Qt places the menus itself.");
-        home->set("Start/otherFlag", AppSettings::SameAsCatalog);
-        QVERIFY(writeFile(home->filePath("catalog/default.cmenu"),
-            "[BrowserThumbnail]\ncmd_ratingM\ncmd_open\ncmd_fullscreen\ncmd_openWith\ncmd_openExplorer\ncmd_openAll\n"
-            "cmd_cutFile\ncmd_copyFile\ncmd_copyFileTo\ncmd_moveFileTo\ncmd_deleteFile\ncmd_renameFile\n"
-            "cmd_newFolder\ncmd_print\ncmd_metadataM\ncmd_convert\ncmd_batchRename\ncmd_properties\n"));
+        QVERIFY(
+            setPhotoMenu("cmd_ratingM\ncmd_open\ncmd_fullscreen\ncmd_openWith\ncmd_openExplorer\ncmd_openAll\n"
+                         "cmd_cutFile\ncmd_copyFile\ncmd_copyFileTo\ncmd_moveFileTo\ncmd_deleteFile\ncmd_renameFile\n"
+                         "cmd_newFolder\ncmd_print\ncmd_metadataM\ncmd_convert\ncmd_batchRename\ncmd_properties\n"));
         home->start({ "." });
         QVERIFY(select(green));
         QProcess::execute("swaymsg", { "-q", "floating enable, resize set 1200 700, move position 200 450" });
@@ -500,8 +505,7 @@ private slots:
     // In the right half of the screen there is no room on the right of its menu.
     void submenuLeavesItsMenuFree()
     {
-        home->set("Start/otherFlag", AppSettings::SameAsCatalog);
-        QVERIFY(writeFile(home->filePath("catalog/default.cmenu"), "[BrowserThumbnail]\ncmd_ratingM\n"));
+        QVERIFY(setPhotoMenu("cmd_ratingM\n"));
         QVERIFY(writeFile(home->filePath("trip/notes.txt"), ""));
         home->start({ "." }, "trip");
         QVERIFY(activeWindowIs("trip/ - Vistoria$"));
@@ -529,10 +533,8 @@ private slots:
     {
         if (!home->isOnWayland())
             QSKIP("On X11, Qt places the menus itself.");
-        home->set("Start/otherFlag", AppSettings::SameAsCatalog);
-        QVERIFY(writeFile(home->filePath("catalog/default.cmenu"),
-            "[BrowserThumbnail]\ncmd_open\ncmd_fullscreen\ncmd_openAll\ncmd_cutFile\ncmd_copyFile\ncmd_copyFileTo\n"
-            "cmd_moveFileTo\ncmd_deleteFile\ncmd_renameFile\ncmd_ratingM\n"));
+        QVERIFY(setPhotoMenu("cmd_open\ncmd_fullscreen\ncmd_openAll\ncmd_cutFile\ncmd_copyFile\ncmd_copyFileTo\n"
+                             "cmd_moveFileTo\ncmd_deleteFile\ncmd_renameFile\ncmd_ratingM\n"));
         qputenv("QT_SCALE_FACTOR", "2");
         home->start({ "." });
         qunsetenv("QT_SCALE_FACTOR");

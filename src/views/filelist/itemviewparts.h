@@ -19,8 +19,8 @@ private:
 bool isEnterKey(const QKeyEvent *event);
 // In a folder that was just opened the first file is current, but not selected: the first arrow key takes it, and Home.
 bool selectCurrentFirst(QAbstractItemView *view, const QKeyEvent *event);
-// To be called before Qt handles the key or click. With Shift it selects from where the user pressed last, also when
-// the program has chosen another file since, as after a visit to the viewer.
+// With Shift, Qt selects from where the user pressed last. When the program has chosen another file since, as after a
+// visit to the viewer, the range begins there. To be called before Qt handles the key or click.
 void beginRangeAtSelected(QAbstractItemView *view, const QInputEvent *event);
 bool isExtraButton(Qt::MouseButtons buttons);
 // The event when it is a press or a release, else null.

@@ -56,6 +56,12 @@ class FileViewCommandsTest : public ModelTestBase {
         return [=](QWidget *box) { static_cast<QMessageBox *>(box)->button(button)->click(); };
     }
 
+    static void addFace(XmpMetadata &xmp, const QString &rectangle)
+    {
+        xmp.applyEdits({ { "MP.RegionInfo/MPRI:Regions", XmpEdit::CreateArray, {} } });
+        xmp.setValue("MP.RegionInfo/MPRI.Regions[1]/MPReg.Rectangle", rectangle);
+    }
+
     void show(const QString &names)
     {
         make(names);
@@ -518,15 +524,11 @@ private slots:
     {
         show("notes.txt");
         const QString fixture = testing::dataPath("read/heic/tonemap.heic"), path = folder + "a.heic";
-        QVERIFY(writeXmpSidecar(folder + "a.xmp",
-            "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
-            "<rdf:Description rdf:about='' xmlns:tiff='http://ns.adobe.com/tiff/1.0/' tiff:Orientation='6'/>"
-            "</rdf:RDF></x:xmpmeta>"));
         // Like other programs', this face is where it was before the orientation.
         const QRectF face(0, 0, 0.25, 0.5);
-        XmpMetadata sidecar(folder + "a.xmp");
-        sidecar.applyEdits({ { "MP.RegionInfo/MPRI:Regions", XmpEdit::CreateArray, {} } });
-        sidecar.setValue("MP.RegionInfo/MPRI.Regions[1]/MPReg.Rectangle", "0, 0, 0.25, 0.5");
+        XmpMetadata sidecar(static_cast<const ZOV_METADATA_BLOCK *>(nullptr));
+        sidecar.setValue("tiff.Orientation", "6");
+        addFace(sidecar, "0, 0, 0.25, 0.5");
         EditedMetadata packet;
         QVERIFY(sidecar.save(&packet.blocks));
         QVERIFY(writeXmpSidecar(folder + "a.xmp", packet.blockData(ZOV_BLOCK_XMP)));
@@ -597,8 +599,7 @@ private slots:
             ZOV::save(folder + "a.webp", platform::WriteAs::ownFile(), Bitmap::fromImage(image).zovBitmap(), &params),
             ZOV_OK);
         XmpMetadata sidecar(static_cast<const ZOV_METADATA_BLOCK *>(nullptr));
-        sidecar.applyEdits({ { "MP.RegionInfo/MPRI:Regions", XmpEdit::CreateArray, {} } });
-        sidecar.setValue("MP.RegionInfo/MPRI.Regions[1]/MPReg.Rectangle", "0, 0, 0.25, 0.5");
+        addFace(sidecar, "0, 0, 0.25, 0.5");
         EditedMetadata packet;
         QVERIFY(sidecar.save(&packet.blocks));
         QVERIFY(writeXmpSidecar(folder + "a.xmp", packet.blockData(ZOV_BLOCK_XMP)));
@@ -657,8 +658,7 @@ private slots:
             const Bitmap picture = Bitmap::fromImage(image);
             const double width = c.size.width(), height = c.size.height();
             XmpMetadata xmp(picture.metadata());
-            xmp.applyEdits({ { "MP.RegionInfo/MPRI:Regions", XmpEdit::CreateArray, {} } });
-            xmp.setValue("MP.RegionInfo/MPRI.Regions[1]/MPReg.Rectangle",
+            addFace(xmp,
                 QString("%1, %2, %3, %4")
                     .arg(face.x() / width)
                     .arg(face.y() / height)
