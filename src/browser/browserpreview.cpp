@@ -20,6 +20,7 @@
 #include "views/picture/viewappearance.h"
 #include "widgets/commands/mainmenu.h"
 
+#include <QActionGroup>
 #include <QDockWidget>
 #include <QShortcut>
 

@@ -6,6 +6,7 @@
 #include "views/categories/dbfiltermodel.h"
 #include "widgets/themedmenu.h"
 
+#include <QActionGroup>
 #include <QToolBar>
 
 CatalogFilterPanel::CatalogFilterPanel(ItemModel *files, QWidget *parent)

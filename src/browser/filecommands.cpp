@@ -45,7 +45,7 @@ FileCommands::FileCommands(const BrowserParts &parts)
     , parts(parts)
 {
     connect(new QShortcut(Qt::Key_Delete, parts.window), &QShortcut::activated, this, &FileCommands::deleteFocused);
-    connect(new QShortcut(Qt::SHIFT + Qt::Key_Delete, parts.window), &QShortcut::activated, this, [this] {
+    connect(new QShortcut(Qt::SHIFT | Qt::Key_Delete, parts.window), &QShortcut::activated, this, [this] {
         if (this->parts.navigation->listHasFocus())
             deleteSelectedItems(false);
     });

@@ -6,7 +6,7 @@ bool hasExtension(const QString &path, std::initializer_list<const char *> exten
 {
     const int dot = path.lastIndexOf('.');
     return dot >= 0 && std::any_of(extensions.begin(), extensions.end(), [&](const char *extension) {
-        return !path.midRef(dot + 1).compare(QLatin1String(extension), Qt::CaseInsensitive);
+        return !QStringView(path).mid(dot + 1).compare(QLatin1String(extension), Qt::CaseInsensitive);
     });
 }
 

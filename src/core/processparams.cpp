@@ -42,7 +42,7 @@ int ProcessParams::integer(const QString &name) const
     const QVariant value = required(name);
     bool isInteger = false;
     const int integer = value.toInt(&isInteger);
-    return isInteger ? integer : int(qBound<double>(INT_MIN, std::round(value.toDouble()), INT_MAX));
+    return isInteger ? integer : int(qBound(double(INT_MIN), std::round(value.toDouble()), double(INT_MAX)));
 }
 
 bool ProcessParams::contains(const QString &name) const

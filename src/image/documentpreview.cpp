@@ -116,7 +116,7 @@ static QSize naturalSize(const platform::MetafileHeader &header)
     const qint64 longestSide = 6000;
     const auto pixels = [](qint64 hundredths, int devicePixels, int deviceMillimetres) {
         const qint64 count = deviceMillimetres > 0 ? hundredths * devicePixels / (deviceMillimetres * 100LL) : 0;
-        return qBound<qint64>(1, count, INT_MAX);
+        return std::clamp<qint64>(count, 1, INT_MAX);
     };
     qint64 width = pixels(header.frame.width(), header.devicePixels.width(), header.deviceMillimetres.width());
     qint64 height = pixels(header.frame.height(), header.devicePixels.height(), header.deviceMillimetres.height());

@@ -7,7 +7,7 @@
 QWidget *createMapView(QWidget *parent, const QString &apiKey, QObject **page)
 {
     // The program's windows have no OpenGL, and a few tiles need none.
-    QQuickWindow::setSceneGraphBackend(QSGRendererInterface::Software);
+    QQuickWindow::setSceneGraphBackend("software");
     auto *view = new QQuickWidget(parent);
     view->setResizeMode(QQuickWidget::SizeRootObjectToView);
     view->rootContext()->setContextProperty("gpsApiKey", apiKey);

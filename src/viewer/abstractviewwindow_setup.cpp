@@ -113,7 +113,7 @@ void AbstractViewWindow::createShortcuts()
     };
     add(Qt::Key_Escape, &AbstractViewWindow::onEscKey);
     add(Qt::Key_Delete, &AbstractViewWindow::onDelKey);
-    add(Qt::SHIFT + Qt::Key_Delete, &AbstractViewWindow::onDeleteFileWithoutBin);
+    add(Qt::SHIFT | Qt::Key_Delete, &AbstractViewWindow::onDeleteFileWithoutBin);
 
     spaceShortcut = new QShortcut(Qt::Key_Space, this);
     connect(spaceShortcut, &QShortcut::activated, this,

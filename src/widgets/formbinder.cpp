@@ -100,7 +100,7 @@ void FormBinder::either(QAbstractButton *whenTrue, QAbstractButton *whenFalse, b
 void FormBinder::choice(QComboBox *combo, int &value, const QList<int> &values) const
 {
     if (isLoading())
-        combo->setCurrentIndex(std::max(0, values.indexOf(value)));
+        combo->setCurrentIndex(qMax(0, values.indexOf(value)));
     else
         value = values.value(combo->currentIndex(), values.first());
 }

@@ -45,7 +45,7 @@ static QString withoutOuterSlashes(QString path)
 
 static bool liesIn(const QString &path, const QString &filter)
 {
-    const QStringRef folder = path.leftRef(path.lastIndexOf('/') + 1);
+    const QStringView folder = QStringView(path).left(path.lastIndexOf('/') + 1);
     return folder == filter || (filter == "/" && folder.isEmpty());
 }
 

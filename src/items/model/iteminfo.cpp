@@ -62,7 +62,7 @@ ItemFileInfo::ItemFileInfo(const QString &folder, const platform::FolderEntry &e
 void ItemFileInfo::read(const QString &path)
 {
     const int length = path.lastIndexOf('/') + 1;
-    if (path.leftRef(length) != folder)
+    if (QStringView(path).left(length) != folder)
         folder = path.left(length);
     name = path.mid(length);
     facts = isGuiThread() ? askForFacts(path).value_or(platform::FileFacts()) : platform::readFileFacts(path);

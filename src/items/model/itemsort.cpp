@@ -171,7 +171,7 @@ static double numberIn(const QString &text)
 {
     static const QRegularExpression number(QStringLiteral(R"((\d+(?:\.\d+)?)(?:/(\d+(?:\.\d+)?))?)"));
     const QRegularExpressionMatch match = number.match(text);
-    const double value = match.capturedRef(1).toDouble(), divisor = match.capturedRef(2).toDouble();
+    const double value = match.capturedView(1).toDouble(), divisor = match.capturedView(2).toDouble();
     return divisor > 0 ? value / divisor : value;
 }
 

@@ -168,7 +168,7 @@ QString fieldValue(int id, int tag, int directory, const char *xmpPath, const QS
 
 int leadingNumber(const QString &text)
 {
-    return int(qBound<long>(INT_MIN + 1, strtol(text.toLatin1().constData(), nullptr, 10), INT_MAX - 1));
+    return int(std::clamp<long>(strtol(text.toLatin1().constData(), nullptr, 10), INT_MIN + 1, INT_MAX - 1));
 }
 
 QString applyValueFormat(QString value, const QString &format)

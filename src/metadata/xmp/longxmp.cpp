@@ -27,7 +27,7 @@ static QByteArray restNamed(const QByteArray &digest, const ZOV_METADATA_BLOCK *
         parts.append(in);
         total += qint64(in.left()) - 8;
     }
-    QByteArray rest(int(qBound<qint64>(0, total, INT32_MAX)), 0);
+    QByteArray rest(int(std::clamp<qint64>(total, 0, INT32_MAX)), 0);
     for (ByteReader &in : parts) {
         const quint32 length = in.be32(), offset = in.be32();
         if (!in.ok() || length != quint32(rest.size()) || offset > length || in.left() > length - offset)

@@ -36,10 +36,10 @@ static void setKey(QTreeWidgetItem *row, const QKeySequence &key)
 // Keys that the windows hold outside these lists. A key with two holders would work for neither.
 static bool isReserved(const QKeySequence &key)
 {
-    QList<uint> held{ Qt::Key_F3, Qt::Key_F4, Qt::Key_Escape, Qt::Key_Delete, Qt::SHIFT + Qt::Key_Delete,
-        Qt::CTRL + Qt::Key_Tab, Qt::CTRL + Qt::SHIFT + Qt::Key_Backtab };
+    QList<uint> held{ Qt::Key_F3, Qt::Key_F4, Qt::Key_Escape, Qt::Key_Delete, Qt::SHIFT | Qt::Key_Delete,
+        Qt::CTRL | Qt::Key_Tab, Qt::CTRL | Qt::SHIFT | Qt::Key_Backtab };
     for (int i = 0; i < 9; ++i)
-        held << Qt::ALT + Qt::Key_1 + i << Qt::ALT + Qt::Key_F1 + i;
+        held << (Qt::ALT | Qt::Key(Qt::Key_1 + i)) << (Qt::ALT | Qt::Key(Qt::Key_F1 + i));
     for (const CommandInfo *command = globalCommands.commands; command->name; ++command)
         held << command->key;
     return !key.isEmpty() && held.contains(key[0]);

@@ -129,7 +129,7 @@ void DlgSettingsGeneral::load()
     for (QWidget *widget : std::initializer_list<QWidget *>{ ui->label_5, ui->cbUpdate })
         widget->setVisible(!product::address(product::UpdateServer).isEmpty());
     loadedStyle = store.value("Start/style").toInt();
-    ui->cbTheme->setCurrentIndex(std::max(0, themes.indexOf(loadedStyle)));
+    ui->cbTheme->setCurrentIndex(qMax(0, themes.indexOf(loadedStyle)));
     bind(FormBinder::Load);
     ui->autoCorrect->load();
 
@@ -173,7 +173,7 @@ void DlgSettingsGeneral::onStyle()
     if (isCustom && !editCustomStyle(this)) {
         const int before = store.value("Start/style").toInt();
         const QSignalBlocker blocker(ui->cbTheme);
-        ui->cbTheme->setCurrentIndex(std::max(0, themes.indexOf(before)));
+        ui->cbTheme->setCurrentIndex(qMax(0, themes.indexOf(before)));
         applyTheme(before);
         return;
     }

@@ -112,7 +112,7 @@ private:
         if (params.integer("method") == 0)
             return { first, second, third, last };
         const auto left = [](qint64 length, qint64 before, qint64 after) {
-            return int(qBound<qint64>(INT_MIN, length - before - after, INT_MAX));
+            return int(std::clamp<qint64>(length - before - after, INT_MIN, INT_MAX));
         };
         return { third, first, left(width, third, last), left(height, first, second) };
     }
@@ -255,15 +255,15 @@ QSize ProcessConvertCanvasResize::newSize(const QSize &image, int dpi, const Pro
 
     const int unit = params.integer("unit");
     const char *const names[][2] = { { "width", "height" }, { "width2", "height2" }, { "width3", "height3" } };
-    const auto &[widthName, heightName] = names[qBound<int>(Pixels, unit, Inches)];
+    const auto &[widthName, heightName] = names[std::clamp<int>(unit, Pixels, Inches)];
     double width = params.real(widthName), height = params.real(heightName);
     if (params.flag("orientation")
         && ((width > height && image.height() > image.width()) || (width < height && image.height() < image.width())))
         std::swap(width, height);
     const bool relative = params.flag("relative");
     const auto side = [&](double length, int side) {
-        return int(
-            qBound<qint64>(INT_MIN, qint64(lengthInPixels(length, unit, side, dpi)) + (relative ? side : 0), INT_MAX));
+        return int(std::clamp<qint64>(
+            qint64(lengthInPixels(length, unit, side, dpi)) + (relative ? side : 0), INT_MIN, INT_MAX));
     };
     return { side(width, image.width()), side(height, image.height()) };
 }

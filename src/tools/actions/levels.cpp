@@ -22,7 +22,7 @@ static QString valuesToText(const LevelsChannel *channels, Value LevelsChannel::
 static void valuesFromText(const QString &text, LevelsChannel *channels, int LevelsChannel::*field)
 {
     const QStringList values = text.split(',', Qt::SkipEmptyParts);
-    for (int i = 0; i < std::min(4, values.size()); ++i)
+    for (int i = 0; i < qMin(4, values.size()); ++i)
         channels[i].*field = values[i].toInt();
 }
 
@@ -34,7 +34,7 @@ static void readChannels(const ProcessParams &params, LevelsChannel *channels)
     valuesFromText(params.text("out_low"), channels, &LevelsChannel::outLow);
     valuesFromText(params.text("out_high"), channels, &LevelsChannel::outHigh);
     const QStringList gammas = params.text("gamma").split(',', Qt::SkipEmptyParts);
-    for (int i = 0; i < std::min(4, gammas.size()); ++i)
+    for (int i = 0; i < qMin(4, gammas.size()); ++i)
         channels[i].gamma = gammas[i].toDouble();
 }
 

@@ -3,8 +3,8 @@
 
 #include <QPoint>
 #include <QSize>
+#include <QStringList>
 
-class QStringList;
 struct ZOV_BITMAP;
 
 // The nine anchors from top left to bottom right, for the user's eyes.

@@ -1,7 +1,7 @@
 // The filters for a new picture size, in the order that scripts and presets store.
 #pragma once
 
-class QStringList;
+#include <QStringList>
 
 constexpr int defaultResampling = 7; // Lanczos
 

@@ -222,7 +222,7 @@ static int followingSide(int side, int ownSide, int otherSide)
 {
     // Single precision, as it always was: the names of files may hold the size.
     const double length = float(qint64(side) * ownSide) / float(otherSide) + 0.5;
-    return int(qBound<double>(1, length, INT_MAX));
+    return int(qBound(1.0, length, double(INT_MAX)));
 }
 
 static QSize fittingSize(const QSize &box, const QSize &image, bool keepRatio, bool fill)
@@ -265,8 +265,8 @@ static std::optional<QSize> newSize(const QSize &image, int dpi, const ProcessPa
         break;
     case Megapixels: {
         const double shape = double(image.height()) / image.width();
-        size.setWidth(int(qBound<double>(1, std::sqrt(params.real("sizeM") * 1000000 / shape), INT_MAX)));
-        size.setHeight(int(qBound<qint64>(1, qint64(size.width()) * image.height() / image.width(), INT_MAX)));
+        size.setWidth(int(qBound(1.0, std::sqrt(params.real("sizeM") * 1000000 / shape), double(INT_MAX))));
+        size.setHeight(int(std::clamp<qint64>(qint64(size.width()) * image.height() / image.width(), 1, INT_MAX)));
         break;
     }
     case FixedWidth:

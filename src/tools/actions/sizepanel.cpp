@@ -24,7 +24,7 @@ int lengthInPixels(double length, int unit, int side, int dpi)
         pixels = dpi * length / 25.4 + 0.5;
         break;
     }
-    return int(qBound<double>(INT_MIN, pixels, INT_MAX));
+    return int(qBound(double(INT_MIN), pixels, double(INT_MAX)));
 }
 
 // ---- SizeBox ----
@@ -54,7 +54,7 @@ SizeBox::SizeBox(int startPixels, QWidget *parent)
 
 void SizeBox::setUnit(int unit)
 {
-    setCurrentIndex(qBound<int>(Pixels, unit, Inches));
+    setCurrentIndex(std::clamp<int>(unit, Pixels, Inches));
 }
 
 void SizeBox::setMinimumLength(int minimum)

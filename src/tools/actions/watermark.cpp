@@ -139,7 +139,7 @@ static int fitWatermark(ZOV_BITMAP *watermark, const ZOV_BITMAP *image, const Pr
     const qint64 newWidth = qint64(params.integer("perc")) * sides[side >= 0 && side < 4 ? side : 0] / 100;
     const qint64 newHeight = newWidth * watermark->height / watermark->width;
     return resizeWatermark(
-        watermark, { int(std::max<qint64>(1, newWidth)), int(qBound<qint64>(1, newHeight, INT_MAX)) }, params);
+        watermark, { int(std::max<qint64>(1, newWidth)), int(std::clamp<qint64>(newHeight, 1, INT_MAX)) }, params);
 }
 
 int ProcessConvertWatermark::run(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &params) const

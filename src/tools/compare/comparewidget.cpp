@@ -129,12 +129,12 @@ void CompareWidget::createShortcuts()
     };
     for (int value = 0; value <= 9; ++value) {
         if (value <= 5)
-            add(Qt::CTRL + Qt::Key_0 + value, [=] { onRating(value); });
-        add(Qt::CTRL + Qt::SHIFT + Qt::Key_0 + value, [=] { onColourLabel(value); });
+            add(Qt::CTRL | Qt::Key(Qt::Key_0 + value), [=] { onRating(value); });
+        add(Qt::CTRL | Qt::SHIFT | Qt::Key(Qt::Key_0 + value), [=] { onColourLabel(value); });
     }
     for (int i = 0; i < viewLimit; ++i)
-        add(Qt::ALT + Qt::Key_1 + i, [=] { selectView(i); });
-    add(Qt::CTRL + Qt::Key_T, [this] { onTag(); });
+        add(Qt::ALT | Qt::Key(Qt::Key_1 + i), [=] { selectView(i); });
+    add(Qt::CTRL | Qt::Key_T, [this] { onTag(); });
     add(Qt::Key_Delete, [this] { deleteViewFile(); });
     add(Qt::Key_Space, [this] { selectNextView(); });
     add(Qt::Key_Plus, [this] { keyView()->zoomIn(); });

@@ -198,16 +198,16 @@ void CompareWidget::onMenu(int i, const QPoint &globalPosition)
     };
     const auto text = [](const char *source) { return QCoreApplication::translate("MenuBrowser", source); };
 
-    add({}, text("Tag/Untag current"), Qt::CTRL + Qt::Key_T, &ItemModel::toggleTagged);
+    add({}, text("Tag/Untag current"), Qt::CTRL | Qt::Key_T, &ItemModel::toggleTagged);
     menu.addSeparator();
     const char *const ratings[] = { "Unrated", "Poor", "Fair", "Average", "Good", "Excellent" };
     for (int rating = 0; rating <= 5; ++rating)
-        add(rating ? ratingIcon(rating) : QIcon(), text(ratings[rating]), Qt::CTRL + Qt::Key_0 + rating,
+        add(rating ? ratingIcon(rating) : QIcon(), text(ratings[rating]), Qt::CTRL | Qt::Key(Qt::Key_0 + rating),
             ratingCommand(rating));
     menu.addSeparator();
     for (int label = 0; label <= 9; ++label)
         add(label ? colourLabelIcon(label) : QIcon(), label ? labelText(label) : text("Uncolored"),
-            Qt::CTRL + Qt::SHIFT + Qt::Key_0 + label, colourLabelCommand(label));
+            Qt::CTRL | Qt::SHIFT | Qt::Key(Qt::Key_0 + label), colourLabelCommand(label));
 
     const QAction *chosen = menu.exec(globalPosition);
     if (alive && chosen)

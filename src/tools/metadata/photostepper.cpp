@@ -39,8 +39,8 @@ PhotoStepper::PhotoStepper(QWidget *parent)
     pathEdit->setObjectName("leFilename");
 
     first = addButton("tool_first.png", "tbFirst", tr("First file"), {}, -INT_MAX);
-    previous = addButton("tool_prev.png", "tbPrevious", tr("Previous file"), Qt::CTRL + Qt::Key_Left, -1);
-    next = addButton("tool_next.png", "tbNext", tr("Next file"), Qt::CTRL + Qt::Key_Right, 1);
+    previous = addButton("tool_prev.png", "tbPrevious", tr("Previous file"), Qt::CTRL | Qt::Key_Left, -1);
+    next = addButton("tool_next.png", "tbNext", tr("Next file"), Qt::CTRL | Qt::Key_Right, 1);
     last = addButton("tool_last.png", "tbLast", tr("Last file"), {}, INT_MAX);
     setWithEnds(false);
     for (QToolButton *button : { first, previous, next, last }) {
@@ -60,7 +60,7 @@ QToolButton *PhotoStepper::addButton(
     button->setMinimumSize(28, 28);
     button->setShortcut(keys);
     connect(button, &QToolButton::clicked, this,
-        [=] { stepTo(int(qBound<qint64>(0, qint64(current) + step, selection.count() - 1))); });
+        [=] { stepTo(int(std::clamp<qint64>(qint64(current) + step, 0, selection.count() - 1))); });
     return button;
 }
 

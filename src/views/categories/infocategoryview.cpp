@@ -14,6 +14,7 @@
 #include "views/categories/infocategorytreeview.h"
 #include "widgets/notice.h"
 
+#include <QActionGroup>
 #include <QScrollArea>
 
 static constexpr int autoCorrectSettingsPage = 5;

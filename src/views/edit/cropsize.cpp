@@ -62,7 +62,7 @@ bool readCropSizeXml(QIODevice *device, QList<CropSize> &presets)
     if (!xml.readNextStartElement() || xml.name() != "crop_size" || xml.attributes().value("version") != "1.0")
         return false;
     while (xml.readNextStartElement()) {
-        if (xml.name().startsWith("array"))
+        if (xml.name().startsWith(QLatin1String("array")))
             presets = readArray(xml);
         else
             xml.skipCurrentElement();

@@ -118,7 +118,7 @@ void AccessibleFileList::forgetMissingFiles() const
 
 QAccessibleInterface *AccessibleFileList::childAt(int x, int y) const
 {
-    return child(list()->indexAt(list()->viewport()->mapFromGlobal({ x, y })).row());
+    return child(list()->indexAt(list()->viewport()->mapFromGlobal(QPoint(x, y))).row());
 }
 
 int AccessibleFileList::indexOfChild(const QAccessibleInterface *child) const

@@ -3,6 +3,7 @@
 #include "libzov/core/zov.h"
 #include "platform/trace.h"
 
+#include <QActionGroup>
 #include <QDataStream>
 #include <QPainterPath>
 

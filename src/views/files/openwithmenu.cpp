@@ -35,7 +35,7 @@ void OpenWithMenu::fill(bool opening)
         const QString &path = programs->paths[i];
         addEntry(opening ? QIcon(platform::typeIcon(path, askForOwnIcon(path), 16, 16)) : QIcon(),
             withoutAccessKey(programs->names.value(i)), { path, programs->parameters.value(i) },
-            i < programsWithShortcut ? QKeySequence(Qt::ALT | (Qt::Key_1 + i)) : QKeySequence());
+            i < programsWithShortcut ? QKeySequence(Qt::ALT | Qt::Key(Qt::Key_1 + i)) : QKeySequence());
     }
     if (!programs->paths.isEmpty())
         menu->addSeparator();

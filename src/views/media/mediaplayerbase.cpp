@@ -152,7 +152,7 @@ void MediaPlayerBase::onUpdatePosition(qint64 ms)
 
 void MediaPlayerBase::onUpdateDuration(qint64 ms)
 {
-    duration = qBound<qint64>(0, ms, INT_MAX);
+    duration = std::clamp<qint64>(ms, 0, INT_MAX);
     const QSignalBlocker blocker(seekSlider);
     seekSlider->setRange(0, int(duration));
     seekSlider->setPageStep(int(duration / 100));

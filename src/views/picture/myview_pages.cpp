@@ -40,7 +40,7 @@ static QString withShortLines(const QString &text)
     QString result;
     result.reserve(text.size() + text.size() / longestLine);
     for (int start = 0; start < text.size(); start += longestLine) {
-        const QStringRef part = text.midRef(start, longestLine);
+        const QString part = text.mid(start, longestLine);
         result += part;
         if (part.size() == longestLine && !part.contains('\n'))
             result += '\n';

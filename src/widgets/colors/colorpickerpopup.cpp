@@ -151,7 +151,7 @@ int ColorPickerPopup::cellAfterKey(int cell, int key) const
 void ColorPickerPopup::keyPressEvent(QKeyEvent *event)
 {
     const QList<QAbstractButton *> all = cells();
-    const int cell = std::max(0, all.indexOf(qobject_cast<QAbstractButton *>(focusWidget())));
+    const int cell = qMax(0, all.indexOf(qobject_cast<QAbstractButton *>(focusWidget())));
     const int key = event->key();
     if (key == Qt::Key_Escape)
         hide();

@@ -8,7 +8,7 @@ static const MenuItemInfo tabMenu[] = {
 };
 
 static const CommandInfo commands[] = {
-    { "cmd_quit", "Quit", "1onQuit()", nullptr, nullptr, Qt::CTRL + Qt::Key_Q },
+    { "cmd_quit", "Quit", "1onQuit()", nullptr, nullptr, Qt::CTRL | Qt::Key_Q },
     { "cmd_about", "About", "1onAbout()", "cmd_about.png", nullptr, Qt::Key_F1 },
     { "cmd_plugins", "PlugIns...", "1onPlugins()" },
     { "cmd_web", "Website...", "1onWeb()" },

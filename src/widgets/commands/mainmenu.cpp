@@ -8,6 +8,7 @@
 #include "widgets/commands/toolbarmanager.h"
 #include "widgets/themedmenu.h"
 
+#include <QActionGroup>
 #include <QMenuBar>
 #include <QSignalMapper>
 #include <QToolBar>

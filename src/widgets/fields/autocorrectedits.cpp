@@ -7,8 +7,8 @@ static constexpr int correctionDelay = 500;
 // With "smith" for "John Smith" the corrected text holds the word again.
 static bool isPartOfReplacement(const QString &text, int start, int length, const QString &replacement)
 {
-    for (int from = std::max(0, start + length - replacement.size()); from <= start; ++from) {
-        if (text.midRef(from, replacement.size()) == replacement)
+    for (int from = qMax(0, start + length - replacement.size()); from <= start; ++from) {
+        if (text.mid(from, replacement.size()) == replacement)
             return true;
     }
     return false;
@@ -32,7 +32,7 @@ QString autoCorrectedText(const QString &text, QChar wordStart)
             const int mark = text.indexOf(wordStart, start);
             if (mark < 0)
                 return result + text.mid(start);
-            result += text.midRef(start, mark - start);
+            result += text.mid(start, mark - start);
             start = end = mark + 1;
         }
         while (end < text.size() && !separators.contains(text[end]))

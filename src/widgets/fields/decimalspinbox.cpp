@@ -19,23 +19,22 @@ QString withDecimalPoint(const QString &number)
     return text;
 }
 
-// Points in the prefix and the suffix, as in "in.", are no decimal signs.
-static QStringRef numberIn(const QString &text, const QDoubleSpinBox *box)
+// Its place and its length. Points in the prefix and the suffix, as in "in.", are no decimal signs.
+static std::pair<int, int> numberIn(const QString &text, const QDoubleSpinBox *box)
 {
     if (!box->specialValueText().isEmpty() && text == box->specialValueText())
-        return QStringRef();
+        return {};
     const int start = text.startsWith(box->prefix()) ? box->prefix().size() : 0;
     const int end = text.size() - (text.endsWith(box->suffix()) ? box->suffix().size() : 0);
-    return text.midRef(start, qMax(0, end - start));
+    return { start, qMax(0, end - start) };
 }
 
 void DecimalSpinBox::readSigns(QString &text, int *cursor) const
 {
-    const QStringRef place = numberIn(text, this);
-    const int start = place.position(), length = place.size();
+    const auto [start, length] = numberIn(text, this);
     if (length == 0)
         return;
-    QString number = withDecimalPoint(place.toString());
+    QString number = withDecimalPoint(text.mid(start, length));
     if (cursor && *cursor > start && *cursor <= start + length) // digits keep their places from the end
         *cursor = start + number.size() - withDecimalPoint(text.mid(*cursor, start + length - *cursor)).size();
     text.replace(start, length, number.replace('.', locale().decimalPoint()));
@@ -65,11 +64,11 @@ QValidator::State DecimalSpinBox::validate(QString &text, int &cursor) const
 void DecimalSpinBox::fixup(QString &text) const
 {
     readSigns(text);
-    const QStringRef place = numberIn(text, this);
+    const auto [start, length] = numberIn(text, this);
     bool isNumber = false;
-    const double value = withDecimalPoint(place.toString()).toDouble(&isNumber);
+    const double value = withDecimalPoint(text.mid(start, length)).toDouble(&isNumber);
     if (isNumber)
-        text.replace(place.position(), place.size(), textFromValue(value));
+        text.replace(start, length, textFromValue(value));
 }
 
 #include "moc_decimalspinbox.cpp"

@@ -22,14 +22,14 @@ MyTabBar::MyTabBar(QWidget *parent)
 void MyTabBar::addShortcuts()
 {
     for (int index = 0; index < 9; ++index) {
-        connect(new QShortcut(Qt::ALT + Qt::Key_F1 + index, this), &QShortcut::activated, this, [this, index] {
+        connect(new QShortcut(Qt::ALT | Qt::Key(Qt::Key_F1 + index), this), &QShortcut::activated, this, [this, index] {
             if (isTabEnabled(index))
                 setCurrentIndex(index);
         });
     }
-    connect(new QShortcut(Qt::CTRL + Qt::Key_Tab, this), &QShortcut::activated, this, [this] { stepTab(1); });
+    connect(new QShortcut(Qt::CTRL | Qt::Key_Tab, this), &QShortcut::activated, this, [this] { stepTab(1); });
     connect(
-        new QShortcut(Qt::CTRL + Qt::SHIFT + Qt::Key_Tab, this), &QShortcut::activated, this, [this] { stepTab(-1); });
+        new QShortcut(Qt::CTRL | Qt::SHIFT | Qt::Key_Tab, this), &QShortcut::activated, this, [this] { stepTab(-1); });
 }
 
 void MyTabBar::stepTab(int step)
@@ -163,7 +163,7 @@ void MyTabBar::fillTabMenu(QMenu *menu, int index)
         otherClosable = otherClosable || (other != index && (tabFlags(other) & Closable));
 
     menu->addAction(
-        tr("&Close tab"), this, [this, index] { emit tabCloseRequested(index); }, Qt::CTRL + Qt::Key_W);
+        tr("&Close tab"), this, [this, index] { emit tabCloseRequested(index); }, Qt::CTRL | Qt::Key_W);
     if (otherClosable) {
         menu->addSeparator();
         menu->addAction(tr("Close &other tabs"), this, [this, index] { emit otherTabsCloseRequested(index); });

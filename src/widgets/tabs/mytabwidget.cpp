@@ -194,7 +194,7 @@ void MyTabWidget::setTabPosition(int position)
         { QTabBar::RoundedWest, QBoxLayout::LeftToRight },
         { QTabBar::RoundedEast, QBoxLayout::RightToLeft },
     };
-    const auto &side = sides[qBound<int>(Top, position, Right)];
+    const auto &side = sides[std::clamp<int>(position, Top, Right)];
     tabs->setShape(side.shape);
     if (position >= Left)
         tabs->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Preferred);

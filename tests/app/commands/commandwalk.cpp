@@ -3,6 +3,7 @@
 #include "tests/support/testing.h"
 #include "widgets/commands/mainmenu.h"
 
+#include <QActionGroup>
 #include <QHeaderView>
 #include <QMenuBar>
 #include <QShortcut>

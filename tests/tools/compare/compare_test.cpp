@@ -182,8 +182,8 @@ private slots:
     {
         open({ "a.jpg", "b.jpg", "c.jpg", "d.jpg", "e.jpg" });
         QCOMPARE(shown(), QString("a b c d"));
-        press(Qt::ALT + Qt::Key_2);
-        press(Qt::CTRL + Qt::Key_4);
+        press(Qt::ALT | Qt::Key_2);
+        press(Qt::CTRL | Qt::Key_4);
         QCOMPARE(rating("b.jpg"), 4);
 
         // The menu belongs to the picture below the pointer, and marks it.
@@ -195,13 +195,13 @@ private slots:
         // What is closed or hidden is no longer meant.
         command(frame("d.jpg"), "Close");
         QCOMPARE(active(), QString("a.jpg"));
-        press(Qt::ALT + Qt::Key_3);
+        press(Qt::ALT | Qt::Key_3);
         for (QAction *action : comparison()->toolBar()->actions()) {
             if (action->text() == "2")
                 action->trigger();
         }
         QCOMPARE(shown(), QString("a b"));
-        press(Qt::CTRL + Qt::Key_5);
+        press(Qt::CTRL | Qt::Key_5);
         QCOMPARE(rating("a.jpg"), 5);
         QCOMPARE(rating("c.jpg") + rating("e.jpg"), 0);
         QCOMPARE(rating("d.jpg"), 1);
@@ -299,8 +299,8 @@ private slots:
         window->setModel(&mixed, &selection);
         window->show();
         QCOMPARE(shown(), QString("b c f"));
-        press(Qt::ALT + Qt::Key_3);
-        press(Qt::CTRL + Qt::Key_2);
+        press(Qt::ALT | Qt::Key_3);
+        press(Qt::CTRL | Qt::Key_2);
         QCOMPARE(ItemModel::itemOf(mixed.indexOfFilePath(at("deep/f.jpg")))->rating(), 2);
         QVERIFY(window->title().endsWith("-3"));
     }
@@ -363,7 +363,7 @@ private slots:
 
         // The marked side is the one that is rated.
         QTest::mouseClick(split, Qt::LeftButton, {}, area.center());
-        press(Qt::CTRL + Qt::Key_3);
+        press(Qt::CTRL | Qt::Key_3);
         QCOMPARE(rating("yellow.png"), 3);
         QCOMPARE(rating("a.jpg"), 0);
 

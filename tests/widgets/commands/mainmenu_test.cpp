@@ -17,10 +17,10 @@ static const MenuItemInfo sizeMenu[] = {
 };
 static const MenuItemInfo laterMenu[] = { { "cmd_plugins" }, menuSeparator, { "cmd_nowhere" }, {} };
 static const CommandInfo rows[] = {
-    { "cmd_open", "Open", "2opened()", "cmd_open.png", nullptr, Qt::CTRL + Qt::Key_O },
+    { "cmd_open", "Open", "2opened()", "cmd_open.png", nullptr, Qt::CTRL | Qt::Key_O },
     { "cmd_sizeM", "Size", nullptr, nullptr, sizeMenu },
     { "cmd_laterM", "Later", nullptr, nullptr, laterMenu },
-    { "cmd_plugins", "Add-ons", "2opened()", nullptr, nullptr, Qt::CTRL + Qt::Key_P },
+    { "cmd_plugins", "Add-ons", "2opened()", nullptr, nullptr, Qt::CTRL | Qt::Key_P },
     {},
 };
 static const char *const defaultBar[] = { "cmd_open", "", "cmd_plugins", "", "cmd_sizeM", nullptr };

@@ -74,7 +74,7 @@ static xcb_pixmap_t upload(xcb_connection_t *connection, const xcb_screen_t *scr
         connection, screen->root_depth, pixmap, screen->root, uint16_t(image.width()), uint16_t(image.height()));
     xcb_create_gc(connection, context, pixmap, 0, nullptr);
     const qint64 requestBytes = 4 * (qint64(xcb_get_maximum_request_length(connection)) - 8);
-    const int rows = int(qBound<qint64>(1, requestBytes / image.bytesPerLine(), image.height()));
+    const int rows = int(std::clamp<qint64>(requestBytes / image.bytesPerLine(), 1, image.height()));
     for (int y = 0; y < image.height(); y += rows) {
         const int count = qMin(rows, image.height() - y);
         xcb_put_image(connection, XCB_IMAGE_FORMAT_Z_PIXMAP, pixmap, context, uint16_t(image.width()), uint16_t(count),

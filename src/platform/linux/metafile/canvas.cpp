@@ -131,7 +131,7 @@ void MetafileCanvas::paint(QPainterPath outline, bool filled, bool stroked)
     }
     if (stroked) {
         QPen pen = state.pen;
-        pen.setWidthF(qBound<qreal>(1, pen.widthF() * qSqrt(qAbs(toOutput().determinant())), 10000));
+        pen.setWidthF(qBound(1.0, pen.widthF() * qSqrt(qAbs(toOutput().determinant())), 10000.0));
         // A thin line belongs in the middle of its pixels.
         painter->strokePath(pen.widthF() < 1.5 ? outline.translated(0.5, 0.5) : outline, pen);
     }

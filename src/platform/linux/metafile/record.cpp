@@ -17,7 +17,7 @@ MetafileRecord &MetafileRecord::at(qint64 offset)
 
 QByteArray MetafileRecord::bytes(qint64 count)
 {
-    const int taken = int(qBound<qint64>(0, count, left()));
+    const int taken = int(std::clamp<qint64>(count, 0, left()));
     position += taken;
     return QByteArray::fromRawData(data.constData() + position - taken, taken);
 }

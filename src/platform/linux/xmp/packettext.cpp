@@ -57,7 +57,7 @@ public:
             && xml.namespaceUri() == QLatin1String("http://www.w3.org/1999/02/22-rdf-syntax-ns#");
     }
 
-    QStringRef language() const { return xml.attributes().value(QLatin1String("xml:lang")); }
+    QStringView language() const { return xml.attributes().value(QLatin1String("xml:lang")); }
 
     // Gives the old names their disguise, or takes it from those that have it.
     void exchangeOldNames()
@@ -103,7 +103,7 @@ private:
     {
         const QLatin1String disguise(xmpDisguise);
         const bool isDisguised = named.name().endsWith(disguise);
-        const QStringRef name = isDisguised ? named.name().chopped(disguise.size()) : named.name();
+        const QStringView name = isDisguised ? named.name().chopped(disguise.size()) : named.name();
         if (std::none_of(std::begin(oldXmpNames), std::end(oldXmpNames), [&](const OldXmpName &old) {
                 return name == QLatin1String(withoutPrefix(old.name))
                     && named.namespaceUri() == QLatin1String(old.schema);
@@ -119,15 +119,15 @@ private:
     // What stands in quotes is no name.
     int placeOf(const QXmlStreamAttribute &attribute) const
     {
-        const QStringRef name = attribute.qualifiedName();
+        const QStringView name = attribute.qualifiedName();
         int at = start + 1;
         for (char quote = 0; at < end; ++at) {
             if (quote)
                 quote = packet[at] == quote ? 0 : quote;
             else if (packet[at] == '"' || packet[at] == '\'')
                 quote = packet[at];
-            else if (isSpace(packet[at - 1]) && outline.midRef(at, name.size()) == name
-                && endsName(packet[at + name.size()]))
+            else if (isSpace(packet[at - 1]) && QStringView(outline).mid(at, name.size()) == name
+                && endsName(packet[at + int(name.size())]))
                 break;
         }
         return at;

@@ -215,7 +215,7 @@ void ConvertActionPanel::dragMoveEvent(QDragMoveEvent *event)
 int ConvertActionPanel::itemAt(int y) const
 {
     int found = -1;
-    for (int i = 0; i < count() && items.at(i)->mapTo(viewport(), {}).y() < y; ++i)
+    for (int i = 0; i < count() && items.at(i)->mapTo(viewport(), QPoint()).y() < y; ++i)
         found = i;
     return found;
 }

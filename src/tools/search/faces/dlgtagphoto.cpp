@@ -45,8 +45,8 @@ void DlgTagPhoto::connectControls()
     connect(ui->buttonBox, &QDialogButtonBox::rejected, this, &DlgTagPhoto::reject);
     connect(ui->tbPrevious, &QToolButton::clicked, this, &DlgTagPhoto::onPrevious);
     connect(ui->tbNext, &QToolButton::clicked, this, &DlgTagPhoto::onNext);
-    connect(new QShortcut(Qt::CTRL + Qt::Key_Left, this), &QShortcut::activated, this, &DlgTagPhoto::onPrevious);
-    connect(new QShortcut(Qt::CTRL + Qt::Key_Right, this), &QShortcut::activated, this, &DlgTagPhoto::onNext);
+    connect(new QShortcut(Qt::CTRL | Qt::Key_Left, this), &QShortcut::activated, this, &DlgTagPhoto::onPrevious);
+    connect(new QShortcut(Qt::CTRL | Qt::Key_Right, this), &QShortcut::activated, this, &DlgTagPhoto::onNext);
     connect(ui->pbWrite, &QPushButton::clicked, this, &DlgTagPhoto::onWrite);
     connect(ui->tbSearch, &QToolButton::clicked, this, &DlgTagPhoto::searchFaces);
     connect(ui->tbAdd, &QToolButton::clicked, this, &DlgTagPhoto::addRegion);

@@ -127,7 +127,7 @@ static double strongDifference(std::vector<double> list)
         return 0;
     std::sort(list.begin(), list.end());
     const size_t middle = list.size() / 2;
-    const double value = list[middle], next = list[std::min(middle ? middle + 1 : 0, list.size() - 1)];
+    const double value = list[middle], next = list[qMin(middle ? middle + 1 : 0, list.size() - 1)];
     const double mean = (value + next) / 2;
     return mean < value || mean > next ? value : mean;
 }

@@ -80,7 +80,7 @@ bool SearchList::change(const QString &name, const std::function<void(Entry *)> 
 {
     const bool mayWrite = !isStored || readFile();
     const auto found = std::find_if(list.begin(), list.end(), [&](const Entry &entry) { return entry.name == name; });
-    how(found == list.end() ? nullptr : found);
+    how(found == list.end() ? nullptr : &*found);
     return mayWrite && (isStored = save());
 }
 
@@ -98,7 +98,7 @@ bool SearchList::remove(const QString &name)
 {
     return change(name, [&](Entry *entry) {
         if (entry)
-            list.erase(entry);
+            list.removeAt(int(entry - list.constData()));
     });
 }
 
