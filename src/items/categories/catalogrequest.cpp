@@ -1,12 +1,11 @@
 #include "items/categories/catalogrequest.h"
 
-#include <QDataStream>
+#include "core/recordstream.h"
 
 QByteArray CatalogRequest::toBytes() const
 {
     QByteArray bytes;
-    QDataStream out(&bytes, QIODevice::WriteOnly);
-    out.setVersion(QDataStream::Qt_5_12);
+    RecordStream out(&bytes);
     out << kind << albumId << text << ratings << colorLabels << tagIds << excludedTagIds << tagged << mode << folder
         << matchAll;
     return bytes;
@@ -15,8 +14,7 @@ QByteArray CatalogRequest::toBytes() const
 CatalogRequest CatalogRequest::fromBytes(const QByteArray &bytes)
 {
     CatalogRequest request;
-    QDataStream in(bytes);
-    in.setVersion(QDataStream::Qt_5_12);
+    RecordStream in(bytes);
     in >> request.kind >> request.albumId >> request.text >> request.ratings >> request.colorLabels >> request.tagIds
         >> request.excludedTagIds >> request.tagged >> request.mode >> request.folder >> request.matchAll;
     return in.status() == QDataStream::Ok ? request : CatalogRequest();

@@ -3,6 +3,7 @@
 #include "catalog/categorypath.h"
 #include "catalog/cdb.h"
 #include "core/mythumbsettings.h"
+#include "core/recordstream.h"
 #include "items/categories/categorymanager.h"
 #include "items/operations/markwriter.h"
 #include "libzov/core/parallel.h"
@@ -161,7 +162,7 @@ void finishKeywordsInFiles(QObject *context)
         for (auto &journal : JobJournal::leftBehind(journalKind)) {
             Left left{ std::move(journal) };
             left.journal->leaveForNextStart(true); // the window may be closed before it hears of this
-            QDataStream(left.journal->content()) >> left.exportKeywords >> left.changes;
+            RecordStream(left.journal->content()) >> left.exportKeywords >> left.changes;
             const QHash<int, TagRow> tags = tagsById(catalog->getTagTree(false));
             const auto isDone = [&](KeywordChange &change) {
                 const QString path = pathOf(change);
@@ -205,7 +206,7 @@ static void writeKeywords(
     const bool exportKeywords = options.exportKeywords || (mayWrite && !options.updateSidecar);
     const auto journal = std::make_shared<JobJournal>(journalKind);
     QByteArray content;
-    QDataStream(&content, QIODevice::WriteOnly) << exportKeywords << written;
+    RecordStream(&content) << exportKeywords << written;
     journal->write(content);
     giveToWriter(written, exportKeywords, journal);
 }

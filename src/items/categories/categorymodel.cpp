@@ -1,10 +1,10 @@
 #include "items/categories/categorymodel.h"
 
 #include "core/displaytext.h"
+#include "core/recordstream.h"
 #include "items/categories/categorymanager.h"
 #include "platform/trace.h"
 
-#include <QDataStream>
 #include <QMimeData>
 
 static constexpr int otherTagId = 1;
@@ -204,12 +204,12 @@ Qt::DropActions CategoryModel::supportedDropActions() const
 QMimeData *CategoryModel::mimeData(const QModelIndexList &indexes) const
 {
     QByteArray payload;
-    QDataStream stream(&payload, QIODevice::WriteOnly);
+    RecordStream stream(&payload);
     for (const QModelIndex &index : indexes) {
         if (index.column() != 0)
             continue;
         QByteArray subtree;
-        QDataStream nodeStream(&subtree, QIODevice::WriteOnly);
+        RecordStream nodeStream(&subtree);
         nodeFromIndex(index)->write(nodeStream);
         stream << subtree;
     }
@@ -222,11 +222,11 @@ QMimeData *CategoryModel::mimeData(const QModelIndexList &indexes) const
 static std::vector<std::unique_ptr<CategoryNode>> draggedNodes(const QMimeData *data)
 {
     std::vector<std::unique_ptr<CategoryNode>> nodes;
-    QDataStream stream(data->data(CategoryModel::mimeType));
+    RecordStream stream(data->data(CategoryModel::mimeType));
     while (!stream.atEnd()) {
         QByteArray subtree;
         stream >> subtree;
-        QDataStream nodeStream(subtree);
+        RecordStream nodeStream(subtree);
         nodes.push_back(std::make_unique<CategoryNode>());
         nodes.back()->read(nodeStream);
         if (nodeStream.status() != QDataStream::Ok || nodes.back()->tagId < 0)

@@ -137,7 +137,7 @@ void CategoryNode::moveToEnd(CategoryNode *node)
 
 void CategoryNode::write(QDataStream &stream) const
 {
-    stream << label << type << label << tagId << reserved << count << hidden << description << children.size();
+    stream << label << type << label << tagId << reserved << count << hidden << description << qint32(children.size());
     for (const CategoryNode *child : children)
         child->write(stream);
 }

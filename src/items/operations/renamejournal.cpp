@@ -3,13 +3,12 @@
 #include "catalog/cdb.h"
 #include "core/catalogsettings.h"
 #include "core/filenames.h"
+#include "core/recordstream.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "disk/sidefiles/sortfile.h"
 #include "items/operations/catalogmarks.h"
 #include "items/operations/renamefile.h"
 #include "platform/paths.h"
-
-#include <QDataStream>
 
 static QDataStream &operator<<(QDataStream &out, const RenameJournal::Entry &entry)
 {
@@ -28,7 +27,7 @@ void RenameJournal::write(Step step, const QVector<Entry> &entries)
     if (!journal)
         journal = std::make_unique<JobJournal>(kind);
     QByteArray content;
-    QDataStream(&content, QIODevice::WriteOnly) << int(step) << entries;
+    RecordStream(&content) << int(step) << entries;
     journal->write(content);
 }
 
@@ -74,7 +73,7 @@ BrokenRenames finishBrokenRenames()
     for (const auto &journal : JobJournal::leftBehind(kind)) {
         int step = 0;
         QVector<RenameJournal::Entry> entries;
-        QDataStream(journal->content()) >> step >> entries;
+        RecordStream(journal->content()) >> step >> entries;
         result.found = true;
         // The old names go when all files have their new ones. Until then, going back keeps photos and sidecars
         // together.

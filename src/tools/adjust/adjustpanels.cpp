@@ -1,5 +1,6 @@
 #include "tools/adjust/adjustpanels.h"
 
+#include "core/recordstream.h"
 #include "libzov/ops/zovops.h"
 #include "tools/actions/actionregistry.h"
 #include "tools/actions/dlgconvertcurves.h"
@@ -12,8 +13,6 @@
 #include "tools/adjust/enhancecolors.h"
 #include "tools/adjust/tonepanels.h"
 #include "views/edit/bitmapprocesses.h"
-
-#include <QDataStream>
 
 namespace {
 
@@ -187,7 +186,7 @@ public:
     {
         const ProcessParams params = options->params();
         QByteArray state;
-        QDataStream stream(&state, QIODevice::WriteOnly);
+        RecordStream stream(&state);
         stream << version();
         for (const Field &field : row.fields) {
             switch (field.kind) {
@@ -210,7 +209,7 @@ public:
 
     bool restoreState(const QByteArray &state) override
     {
-        QDataStream stream(state);
+        RecordStream stream(state);
         const int stored = read<int>(stream);
         if (stream.status() != QDataStream::Ok || stored < 1 || stored > version())
             return false;

@@ -1,11 +1,11 @@
 #include "tools/adjust/dlgfilmpanel.h"
 
+#include "core/recordstream.h"
 #include "core/settingshelper.h"
 #include "tools/actions/clut.h"
 #include "tools/actions/dlgconvertfilm.h"
 #include "widgets/diskanswer.h"
 
-#include <QDataStream>
 #include <QFileDialog>
 #include <QPointer>
 #include <QPushButton>
@@ -55,7 +55,7 @@ QByteArray DlgFilmPanel::saveState() const
 {
     const ProcessParams params = films->params();
     QByteArray state;
-    QDataStream stream(&state, QIODevice::WriteOnly);
+    RecordStream stream(&state);
     // The name comes last: versions that don't know it find the film by its row.
     stream << 1 << params.integer("intensity") << films->currentFilm() << params.text("clut").section('/', -1);
     return state;
@@ -63,7 +63,7 @@ QByteArray DlgFilmPanel::saveState() const
 
 bool DlgFilmPanel::restoreState(const QByteArray &state)
 {
-    QDataStream stream(state);
+    RecordStream stream(state);
     int version = 0, intensity = 0, row = 0;
     stream >> version >> intensity >> row;
     if (stream.status() != QDataStream::Ok || version != 1)

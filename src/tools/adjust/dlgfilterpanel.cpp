@@ -1,5 +1,6 @@
 #include "tools/adjust/dlgfilterpanel.h"
 
+#include "core/recordstream.h"
 #include "libzov/ops/zovops.h"
 #include "tools/actions/actionregistry.h"
 #include "tools/actions/dlgconvertpanel.h"
@@ -8,7 +9,6 @@
 #include "tools/adjust/actionprocess.h"
 #include "tools/adjust/dlgprocess.h"
 
-#include <QDataStream>
 #include <QGroupBox>
 #include <QScrollArea>
 #include <QScrollBar>
@@ -131,11 +131,11 @@ std::unique_ptr<BitmapProcessBase> DlgFilterPanel::createProcess() const
 QByteArray DlgFilterPanel::saveState() const
 {
     QByteArray state;
-    QDataStream stream(&state, QIODevice::WriteOnly);
+    RecordStream stream(&state);
     stream << 1;
     if (const ProcessBase *action = selectedAction()) {
         const QList<ProcessParam> params = action->params(actionOptions).params;
-        stream << QByteArray(action->name()) << params.size();
+        stream << QByteArray(action->name()) << qint32(params.size());
         for (const ProcessParam &param : params)
             stream << param.name.toUtf8() << param.value;
     }
@@ -144,7 +144,7 @@ QByteArray DlgFilterPanel::saveState() const
 
 bool DlgFilterPanel::restoreState(const QByteArray &state)
 {
-    QDataStream stream(state);
+    RecordStream stream(state);
     int version = 0, count = 0;
     stream >> version;
     if (stream.status() != QDataStream::Ok || version != 1)

@@ -1,11 +1,11 @@
 #include "tools/adjust/dlgprocesspanel.h"
 
+#include "core/recordstream.h"
 #include "tools/actions/dlgconvertpanel.h"
 #include "views/edit/bitmapprocessbase.h"
 #include "widgets/formbinder.h"
 #include "widgets/forms.h"
 
-#include <QDataStream>
 #include <QHBoxLayout>
 #include <QSlider>
 #include <QSpinBox>
@@ -53,13 +53,13 @@ int Dlg1SliderPanel::value() const
 QByteArray Dlg1SliderPanel::saveState() const
 {
     QByteArray state;
-    QDataStream(&state, QIODevice::WriteOnly) << 1 << value();
+    RecordStream(&state) << 1 << value();
     return state;
 }
 
 bool Dlg1SliderPanel::restoreState(const QByteArray &state)
 {
-    QDataStream stream(state);
+    RecordStream stream(state);
     int version = 0, stored = 0;
     stream >> version;
     if (stream.status() != QDataStream::Ok || version != 1)

@@ -1,15 +1,14 @@
 #include "tools/adjust/resizepresets.h"
 
 #include "core/listfile.h"
-
-#include <QDataStream>
+#include "core/recordstream.h"
 
 constexpr int currentVersion = 3;
 
 QByteArray ResizeState::toByteArray(bool canvas) const
 {
     QByteArray bytes;
-    QDataStream stream(&bytes, QIODevice::WriteOnly);
+    RecordStream stream(&bytes);
     stream << currentVersion << mode;
     switch (mode) {
     case Pixels:
@@ -48,7 +47,7 @@ static double readReal(QDataStream &stream)
 
 bool ResizeState::read(const QByteArray &bytes, bool canvas)
 {
-    QDataStream stream(bytes);
+    RecordStream stream(bytes);
     int version = 0;
     stream >> version;
     if (stream.status() != QDataStream::Ok || version < 1 || version > currentVersion)

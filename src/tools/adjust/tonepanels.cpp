@@ -1,12 +1,11 @@
 #include "tools/adjust/tonepanels.h"
 
+#include "core/recordstream.h"
 #include "libzov/ops/zovops.h"
 #include "tools/actions/curvesview.h"
 #include "tools/actions/dlgconvertcurves.h"
 #include "tools/actions/dlgconvertlevels.h"
 #include "views/edit/bitmapprocesses.h"
-
-#include <QDataStream>
 
 using ColorTables = std::array<uchar, 3 * 256>; // red, green, blue
 
@@ -47,7 +46,7 @@ QByteArray DlgCurvesPanel::saveState() const
 {
     const CurvesView *editor = curves->editor();
     QByteArray state;
-    QDataStream stream(&state, QIODevice::WriteOnly);
+    RecordStream stream(&state);
     stream << stateVersion << editor->curveCount();
     for (int i = 0; i < editor->curveCount(); ++i) {
         const ToneCurve curve = editor->curve(i);
@@ -75,7 +74,7 @@ static ToneCurve readCurve(QDataStream &stream)
 
 bool DlgCurvesPanel::restoreState(const QByteArray &state)
 {
-    QDataStream stream(state);
+    RecordStream stream(state);
     if (!readVersion(stream))
         return false;
     int count = 0;
@@ -119,7 +118,7 @@ std::unique_ptr<BitmapProcessBase> DlgLevelsPanel::createProcess() const
 QByteArray DlgLevelsPanel::saveState() const
 {
     QByteArray state;
-    QDataStream stream(&state, QIODevice::WriteOnly);
+    RecordStream stream(&state);
     stream << stateVersion;
     for (const LevelsChannel &channel : levels->levels())
         stream << channel.inLow << channel.inHigh << channel.gamma << channel.outLow << channel.outHigh;
@@ -128,7 +127,7 @@ QByteArray DlgLevelsPanel::saveState() const
 
 bool DlgLevelsPanel::restoreState(const QByteArray &state)
 {
-    QDataStream stream(state);
+    RecordStream stream(state);
     if (!readVersion(stream))
         return false;
     LevelsOfChannels stored;

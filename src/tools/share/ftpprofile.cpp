@@ -1,9 +1,9 @@
 #include "tools/share/ftpprofile.h"
 
+#include "core/recordstream.h"
 #include "core/settingshelper.h"
 #include "tools/share/password.h"
 
-#include <QDataStream>
 #include <QUrl>
 
 constexpr qint32 recordVersion = 1;
@@ -38,7 +38,7 @@ QVector<FtpProfile> readFtpProfiles(const QSettings &settings)
 {
     QVector<FtpProfile> profiles;
     for (int i = 0; settings.contains(keyOf(i)); ++i) {
-        QDataStream record(settings.value(keyOf(i)).toByteArray());
+        RecordStream record(settings.value(keyOf(i)).toByteArray());
         qint32 version = 0;
         record >> version;
         if (version != recordVersion)
@@ -62,7 +62,7 @@ void writeFtpProfiles(QSettings &settings, const QVector<FtpProfile> &profiles)
     for (int i = 0; i < profiles.size(); ++i) {
         const FtpProfile &profile = profiles[i];
         QByteArray bytes;
-        QDataStream record(&bytes, QIODevice::WriteOnly);
+        RecordStream record(&bytes);
         record << recordVersion << profile.name << profile.host << profile.user << encryptPassword(profile.password)
                << qint32(profile.port) << profile.directory << profile.overwrite << profile.passive << profile.resize
                << qint32(profile.width) << qint32(profile.height);

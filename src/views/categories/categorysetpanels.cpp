@@ -2,10 +2,9 @@
 
 #include "catalog/cdb.h"
 #include "core/displaytext.h"
+#include "core/recordstream.h"
 #include "items/categories/categorymanager.h"
 #include "widgets/flowlayout.h"
-
-#include <QDataStream>
 
 static constexpr int longestHistory = 15;
 static constexpr qint32 historyVersion = 1;
@@ -144,13 +143,13 @@ void HistorySetPanel::setCategoryState(int id, bool set)
 QByteArray HistorySetPanel::saveState() const
 {
     QByteArray state;
-    QDataStream(&state, QIODevice::WriteOnly) << historyVersion << history;
+    RecordStream(&state) << historyVersion << history;
     return state;
 }
 
 void HistorySetPanel::restoreState(const QByteArray &state)
 {
-    QDataStream stream(state);
+    RecordStream stream(state);
     qint32 version = 0, count = 0;
     stream >> version >> count;
     if (version != historyVersion)

@@ -1,6 +1,7 @@
 #include "views/categories/categorysetpanelview.h"
 
-#include <QDataStream>
+#include "core/recordstream.h"
+
 #include <QDrag>
 #include <QMimeData>
 
@@ -62,7 +63,7 @@ QByteArray CategorySetPanelView::saveState() const
         order.append({ item->ownerData.toInt(), item->isExpanded() });
 
     QByteArray state;
-    QDataStream stream(&state, QIODevice::WriteOnly);
+    RecordStream stream(&state);
     stream << stateVersion << qint32(order.size());
     for (const PanelItemState &item : qAsConst(order))
         stream << qint32(item.id) << item.expanded;
@@ -71,7 +72,7 @@ QByteArray CategorySetPanelView::saveState() const
 
 void CategorySetPanelView::restoreState(const QByteArray &state)
 {
-    QDataStream stream(state);
+    RecordStream stream(state);
     qint32 version = 0, count = 0;
     stream >> version >> count;
     pendingOrder.clear();
@@ -102,7 +103,7 @@ void CategorySetPanelView::mousePressEvent(QMouseEvent *event)
         return;
 
     QByteArray payload;
-    QDataStream(&payload, QIODevice::WriteOnly) << qint32(position);
+    RecordStream(&payload) << qint32(position);
     auto *data = new QMimeData;
     data->setData(dragFormat, payload);
     data->setText(item->objectName());
@@ -128,7 +129,7 @@ void CategorySetPanelView::dragMoveEvent(QDragMoveEvent *event)
 void CategorySetPanelView::dropEvent(QDropEvent *event)
 {
     qint32 from = -1;
-    QDataStream(event->mimeData()->data(dragFormat)) >> from;
+    RecordStream(event->mimeData()->data(dragFormat)) >> from;
     moveItem(from, positionAt(viewport()->mapToGlobal(event->pos())));
     event->accept();
 }

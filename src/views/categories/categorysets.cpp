@@ -2,6 +2,7 @@
 
 #include "catalog/cdb.h"
 #include "core/appsettings.h"
+#include "core/recordstream.h"
 #include "items/categories/categorycompletermodel.h"
 #include "items/categories/categorymanager.h"
 #include "items/categories/mylineedit.h"
@@ -10,7 +11,6 @@
 #include "views/categories/dlgcategorysetssettings.h"
 #include "views/categories/infocategoryview.h"
 
-#include <QDataStream>
 #include <QInputDialog>
 
 // The item ids beside those of the stored sets.
@@ -299,7 +299,7 @@ void CategorySets::onTextReturnPressed()
 
 CategorySets::Layouts CategorySets::storedLayouts()
 {
-    QDataStream stream(appSettings().value("CatSets/layout").toByteArray());
+    RecordStream stream(appSettings().value("CatSets/layout").toByteArray());
     qint32 version = 0, count = 0;
     stream >> version >> count;
     Layouts stored;
@@ -315,7 +315,7 @@ void CategorySets::changeLayouts(const std::function<void(Layouts &)> &change)
     layouts = storedLayouts();
     change(layouts);
     QByteArray bytes;
-    QDataStream(&bytes, QIODevice::WriteOnly) << layoutsVersion << layouts;
+    RecordStream(&bytes) << layoutsVersion << layouts;
     appSettings().setValue("CatSets/layout", bytes);
 }
 

@@ -1,13 +1,11 @@
 #include "views/edit/gridsettings.h"
 
 #include "core/appsettings.h"
-
-#include <QDataStream>
+#include "core/recordstream.h"
 
 GridSettings GridSettings::fromByteArray(const QByteArray &bytes)
 {
-    QDataStream in(bytes);
-    in.setVersion(QDataStream::Qt_5_15);
+    RecordStream in(bytes);
     qint32 version = 0;
     in >> version;
     if (version != 1 && version != 2)
@@ -24,8 +22,7 @@ GridSettings GridSettings::fromByteArray(const QByteArray &bytes)
 QByteArray GridSettings::toByteArray() const
 {
     QByteArray bytes;
-    QDataStream out(&bytes, QIODevice::WriteOnly);
-    out.setVersion(QDataStream::Qt_5_15);
+    RecordStream out(&bytes);
     out << qint32(2) << name << square << horizontalMode << horizontalSpacing << horizontalDivisions << verticalMode
         << verticalSpacing << verticalDivisions << thickness << color << labelStyle << horizontalOffset
         << verticalOffset << useSubdivisions << subdivisions;

@@ -1,10 +1,10 @@
 #include "views/filelist/myhistogram.h"
 
+#include "core/recordstream.h"
 #include "libzov/core/zov.h"
 #include "platform/trace.h"
 
 #include <QActionGroup>
-#include <QDataStream>
 #include <QPainterPath>
 
 static const int levels = 256;
@@ -256,8 +256,7 @@ void MyHistogram::placeInParent()
 QByteArray MyHistogram::saveState() const
 {
     QByteArray state;
-    QDataStream out(&state, QIODevice::WriteOnly);
-    out.setVersion(QDataStream::Qt_5_15);
+    RecordStream out(&state);
     out << qint32(2) << !isHidden() << plotStyle << opacity << roundedFrame << background << horizontalOffset
         << verticalOffset << anchors << mode;
     return state;
@@ -265,8 +264,7 @@ QByteArray MyHistogram::saveState() const
 
 bool MyHistogram::restoreState(const QByteArray &state)
 {
-    QDataStream in(state);
-    in.setVersion(QDataStream::Qt_5_15);
+    RecordStream in(state);
     qint32 version = 0;
     in >> version;
     if (version != 1 && version != 2)

@@ -1,12 +1,12 @@
 #include "tools/convert/window/convertactionpanel.h"
 
 #include "core/icons.h"
+#include "core/recordstream.h"
 #include "tools/actions/actionregistry.h"
 #include "tools/actions/dlgconvertpanel.h"
 #include "tools/actions/firstvalues.h"
 #include "widgets/themedmenu.h"
 
-#include <QDataStream>
 #include <QDrag>
 #include <QMimeData>
 #include <QMouseEvent>
@@ -185,7 +185,7 @@ void ConvertActionPanel::mousePressEvent(QMouseEvent *event)
         return;
     }
     QByteArray row;
-    QDataStream(&row, QIODevice::WriteOnly) << qint32(indexOf(item));
+    RecordStream(&row) << qint32(indexOf(item));
     auto *data = new QMimeData; // no text: a field under the mouse would take it
     data->setData(itemFormat, row);
     auto *drag = new QDrag(this);
@@ -227,7 +227,7 @@ void ConvertActionPanel::dropEvent(QDropEvent *event)
         return;
     }
     qint32 row = -1;
-    QDataStream(event->mimeData()->data(itemFormat)) >> row;
+    RecordStream(event->mimeData()->data(itemFormat)) >> row;
     moveItem(row, itemAt(event->pos().y()));
 }
 
