@@ -224,6 +224,32 @@ private slots:
     }
 
     // Scans without it have lost their scale.
+    // As by an arrow key during a load. libjxl would end the whole program if it were told.
+    void aLoadStopsAtAnyMoment()
+    {
+        const QImage picture = gradient(520, 400);
+        for (const char *extension : { "jxl", "heic", "avif", "jp2", "webp" }) {
+            const QString path = folder.filePath(QString("stopped.") + extension);
+            ZOV_SAVE_PARAMS params = saveParams();
+            params.quality = 80;
+            QCOMPARE(save(path, picture, params), ZOV_OK);
+            for (const int side : { 0, 80 }) {
+                ZOV_LOAD_PARAMS load = loadParams();
+                load.flags |= ZOV_LOAD_ACCEPT_DAMAGED | (side ? ZOV_LOAD_REDUCED : 0);
+                load.requestedWidth = load.requestedHeight = side;
+                int calls = 0, status = ZOV_ABORTED;
+                load.progress = [](int, int, void *left) -> int { return --*static_cast<int *>(left) < 0; };
+                for (int left = 0; status; left = ++calls) {
+                    load.progressData = &left;
+                    ZovScopedBitmap bitmap;
+                    status = qtpictures::load(path, &bitmap, load);
+                    QCOMPARE(status, left < 0 ? ZOV_ABORTED : ZOV_OK);
+                    QCOMPARE(bitmap.data != nullptr, status == ZOV_OK);
+                }
+            }
+        }
+    }
+
     void jpeg2000KeepsResolutionAndProfile()
     {
         const QString path = folder.filePath("scan.jp2");

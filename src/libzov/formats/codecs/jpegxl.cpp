@@ -79,7 +79,8 @@ JxlDecoderStatus askForColours(
         return question(decoder, nullptr, target, answer...);
 }
 
-// Runs the codec's loops on our threads. A load that is stopped makes the next loop fail.
+// Runs the codec's loops on our threads. A load that is stopped leaves work out, and the codec isn't told: its version
+// 0.7 ends the whole program when a loop fails.
 struct Runner {
     int threads;
     ZOV_LOAD_CONTEXT *load;
@@ -97,7 +98,7 @@ struct Runner {
             for (uint32_t item = next++; item < end && !stopped(); item = next++)
                 work(codec, item, thread);
         });
-        return stopped() ? JXL_PARALLEL_RET_RUNNER_ERROR : 0;
+        return 0;
     }
 };
 
@@ -370,8 +371,12 @@ static int decodePicture(const Jxl &jxl, ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *c
         const JxlDecoderStatus event = decoder.nextEvent();
         if (event == JXL_DEC_NEED_IMAGE_OUT_BUFFER && !(hasTarget = decoder.decodeInto(ctx->bitmap)))
             return ZOV_CORRUPT;
-        if (event == JXL_DEC_FULL_IMAGE
-            || (event == JXL_DEC_FRAME_PROGRESSION && !jxl.JxlDecoderFlushImage(decoder.get())))
+        const bool isRead = event == JXL_DEC_FULL_IMAGE
+            || (event == JXL_DEC_FRAME_PROGRESSION && !jxl.JxlDecoderFlushImage(decoder.get()));
+        // Then the picture has holes, whatever the codec says.
+        if (int stopped = zovLoadProgress(ctx, 0))
+            return stopped;
+        if (isRead)
             return ZOV_OK;
         if (event == JXL_DEC_NEED_MORE_INPUT && hasTarget && (ctx->params.flags & ZOV_LOAD_ACCEPT_DAMAGED))
             jxl.JxlDecoderFlushImage(decoder.get());
