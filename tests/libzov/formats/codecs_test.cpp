@@ -223,7 +223,6 @@ private slots:
         }
     }
 
-    // Scans without it have lost their scale.
     // As by an arrow key during a load. libjxl would end the whole program if it were told.
     void aLoadStopsAtAnyMoment()
     {
@@ -250,6 +249,7 @@ private slots:
         }
     }
 
+    // Scans without it have lost their scale.
     void jpeg2000KeepsResolutionAndProfile()
     {
         const QString path = folder.filePath("scan.jp2");
