@@ -2,6 +2,7 @@
 
 #include "core/knownformats.h"
 #include "image/bitmap.h"
+#include "image/loadfailure.h"
 #include "image/loadoptions.h"
 #include "image/pictureload.h"
 #include "image/zovfrontend.h"
@@ -81,8 +82,17 @@ void OpenWith::openFiles(const QStringList &entry, const QStringList &files, QWi
         const QStringList parameters = platform::splitArguments(expandInput(entry.value(1), parent));
         startUserProgram(parent, program, argumentsFor(parameters, files));
     }
-    if (!isOpen)
-        showMessage(parent, tr("Open with"), tr("There seems to be no program for this file:") + '\n' + files.value(0));
+    if (isOpen)
+        return;
+    const QString file = files.value(0);
+    // We would open it ourselves if the user let us.
+    const auto hint = askDisk([file] {
+        ZovFileInfo info;
+        return rareFormatText(file, ZOV::readInfo(file, info));
+    });
+    showMessage(parent, tr("Open with"),
+        (tr("There seems to be no program for this file:") + '\n' + file + "\n\n" + hint.value_or(QString()))
+            .trimmed());
 }
 
 // It stays: the other program may read it long after we have gone, and what the user saves there is nowhere else.

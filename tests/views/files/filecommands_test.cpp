@@ -372,6 +372,27 @@ private slots:
         QVERIFY(QDir(folder).removeRecursively());
     }
 
+    void aRareFormatThatNobodyOpensCanBeSwitchedOn()
+    {
+        const auto textFor = [this](const QString &name) {
+            QString text;
+            QObject scope;
+            testing::whenShown<QMessageBox>(&scope, [&](QMessageBox *box) {
+                text = box->text();
+                box->accept();
+            });
+            writeFile(at(name), "nobody's");
+            OpenWith::openFiles({ "program" }, { at(name) }, nullptr);
+            return text;
+        };
+        zovExit();
+        zovInit(false);
+        QVERIFY(textFor("page.g3").contains("Show all graphic formats"));
+        QVERIFY(textFor("page.unknown").endsWith("page.unknown"));
+        zovExit();
+        testing::startImageLibrary();
+    }
+
     // What the user does there lies nowhere else.
     void copiesForOtherProgramsStay()
     {
