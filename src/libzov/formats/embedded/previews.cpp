@@ -374,29 +374,19 @@ static int readGalleryBitmap(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, int64_t 
     return zovReadPictureIn(bitmap.data(), bitmap.size(), ctx, Kind::Bmp, "Star Office Gallery");
 }
 
-// Each record holds a BMP and a name. Some have a second block of text.
+// Each record holds a BMP, perhaps its mask, and texts. How long a packed one is, its header doesn't say.
 static int zovLoadStarGallery(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
-    constexpr std::string_view recordMark = "SGA3";
-    constexpr int bitmapStart = 11;
-    int64_t wanted = -1, offset = 0;
-    int count = 0;
-    while (offset < stream->size && zovHasBytesAt(stream, offset, recordMark)) {
-        if (count++ == ctx->imageIndex)
-            wanted = offset + bitmapStart;
-        zovSeek(stream, offset + bitmapStart + 2);
-        offset += bitmapStart + std::max<int64_t>(zovReadLongLE(stream), 6);
-        const auto skipText = [&](int before) {
-            zovSeek(stream, offset + before);
-            offset += before + 2 + zovReadWordLE(stream);
-        };
-        skipText(0);
-        if (offset < stream->size && !zovHasBytesAt(stream, offset, recordMark))
-            skipText(4 + 6);
-    }
-    if (!count)
+    constexpr ZovPictureMark record(Kind::Bmp, "SGA3", -11);
+    if (!zovHasBytesAt(stream, 0, "SGA3"))
         return ZOV_NOT_THIS_FORMAT;
-    ctx->imageCount = count;
+    int64_t wanted = -1;
+    ctx->imageCount = 0;
+    zovFindPictures(stream, 0, stream->size, { record }, [&](const ZovFoundPicture &found) {
+        if (zovHasBytesAt(stream, found.offset, "BM") && ctx->imageCount++ == ctx->imageIndex)
+            wanted = found.offset;
+        return true;
+    });
     if (wanted < 0)
         return zovLoadRefuse(ctx, "SDG : No images !");
     return readGalleryBitmap(stream, ctx, wanted);
