@@ -337,15 +337,22 @@ private slots:
     {
         open({}, writeScript("<Mirror/>"));
         const QString stepsBefore = steps();
-        bool told = false;
-        whenShown<QMessageBox>(window.get(), [&](QMessageBox *box) {
-            told = true;
-            box->accept();
-        });
         QVERIFY(writeFile(at("bad.lbs"), "\x01\x02 no script"));
-        window->addFiles({}, at("bad.lbs"));
-        QVERIFY(told);
-        QCOMPARE(steps(), stepsBefore);
+        auto *scripts = part<QComboBox>("cbScript");
+        scripts->addItem("bad.lbs", at("bad.lbs"));
+        const std::function<void()> attempts[]
+            = { [&] { window->addFiles({}, at("bad.lbs")); }, [&] { scripts->setCurrentText("bad.lbs"); } };
+        for (const auto &attempt : attempts) {
+            bool told = false;
+            whenShown<QMessageBox>(window.get(), [&](QMessageBox *box) {
+                told = true;
+                box->accept();
+            });
+            attempt();
+            QVERIFY(told);
+            QCOMPARE(steps(), stepsBefore);
+            QCOMPARE(scripts->currentText(), "my.lbs");
+        }
     }
 
     void movesSteps()

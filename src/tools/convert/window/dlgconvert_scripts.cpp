@@ -80,11 +80,17 @@ void DlgConvert::putScriptFirst(const QString &path)
     ui->tbScriptDel->setEnabled(true);
 }
 
+// The script whose steps are shown stands first. It stays the choice when the new one can't be read.
 void DlgConvert::onScriptChanged(int index)
 {
-    ui->tbScriptDel->setEnabled(index >= 0);
-    if (index >= 0)
-        loadScriptFile(ui->cbScript->itemData(index).toString());
+    if (index < 0)
+        return ui->tbScriptDel->setEnabled(false);
+    const QString path = ui->cbScript->itemData(index).toString();
+    {
+        const QSignalBlocker blocker(ui->cbScript);
+        ui->cbScript->setCurrentIndex(ui->tbScriptDel->isEnabled() ? 0 : -1);
+    }
+    loadScriptFile(path);
 }
 
 void DlgConvert::onLoadScript()
