@@ -95,7 +95,7 @@ private slots:
             QCOMPARE(pages == 1 ? save(path, bitmap, format) : savePages(path, bitmap, format, pages), ZOV_OK);
             const QByteArray whole = testing::readFile(path);
             for (const int missing :
-                { 0, fullToTheEnd.contains(zovGetFormatName(format)) ? 1 : 0, whole.size() / 10 }) {
+                { 0, fullToTheEnd.contains(zovGetFormatName(format)) ? 1 : 0, int(whole.size() / 10) }) {
                 QVERIFY(testing::writeFile(path, "the only copy"));
                 ZovFileReplacement output(QFile::encodeName(path), platform::WriteAs::ownFile());
                 QCOMPARE(output.open(), ZOV_OK);

@@ -238,7 +238,7 @@ private slots:
         settings.multipage = true;
         settings.format = zovGetFormatIndexByName("tiff");
         const Reports reports = run(1);
-        QVERIFY2(reports.texts.contains("saved out/pages.tif 0"), qPrintable(reports.texts.join(10)));
+        QVERIFY2(reports.texts.contains("saved out/pages.tif 0"), qPrintable(reports.texts.join('\n')));
         QCOMPARE(reports.texts.filter("Halve failed").size(), 8);
         QCOMPARE(reports.texts.filter("loaded").size(), 1);
 

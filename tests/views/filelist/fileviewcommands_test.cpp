@@ -21,7 +21,7 @@
 #include "views/filelist/thumbpainting.h"
 #include "views/files/dlgarchive.h"
 #include "views/files/myfiledialog.h"
-#include "views/files/mylabel.h"
+#include "widgets/qxtlabel.h"
 
 #include <QBuffer>
 #include <QDialogButtonBox>
@@ -302,7 +302,7 @@ private slots:
 
         QString source;
         expect("DlgFileReplace", [&](QWidget *dialog) {
-            source = dialog->findChild<MyLabel *>("lFolder2")->text();
+            source = dialog->findChild<QxtLabel *>("lFolder2")->text();
             click("pbSkip")(dialog);
         });
         MyFileDialog().copyFiles(ItemSelection::fromPaths({ folder + "x.zip/top/z.jpg" }), folder + "out");

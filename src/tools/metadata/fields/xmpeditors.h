@@ -35,6 +35,8 @@ public:
 };
 
 class XmpListBox : public XmpEditBase {
+    Q_OBJECT
+
 public:
     explicit XmpListBox(QWidget *parent = nullptr);
     void appendItem(const QString &str);

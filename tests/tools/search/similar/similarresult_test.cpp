@@ -117,7 +117,7 @@ private slots:
         QStringList deleted;
         QObject scope;
         whenShown<DlgSimilarResult>(&scope, [&](DlgSimilarResult *dialog) {
-            auto *list = dialog->findChild<SimilarResultView *>("twList");
+            auto *list = dialog->findChild<QTreeView *>("twList");
             const auto press = [&](const char *button, const char *shown) {
                 deleted.append(dialog->findChild<QLineEdit *>(shown)->text());
                 dialog->findChild<QToolButton *>(button)->click();
