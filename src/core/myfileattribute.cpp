@@ -28,6 +28,16 @@ void MyFileAttribute::setCreationTime(const QDateTime &time)
 void MyFileAttribute::setLastWriteTime(const QDateTime &time)
 {
     stamp.modified = toFileTime(time);
+    stamp.size = -1;
+}
+
+quint64 MyFileAttribute::writeTimeFor(const QString &target) const
+{
+    constexpr quint64 step = 3 * 10'000'000;
+    platform::FileStamp now;
+    const bool isUnnoticed = platform::samePath(target, path) && platform::readFileStamp(toLongPath(target), &now)
+        && now.size == stamp.size && now.modified != stamp.modified;
+    return isUnnoticed ? stamp.modified + step : stamp.modified;
 }
 
 void MyFileAttribute::restore(int flags) const
@@ -40,7 +50,7 @@ void MyFileAttribute::applyTo(const QString &target, int flags) const
     if (!isValid() || target.isEmpty())
         return;
     if (flags & (Times | CreationTime))
-        platform::setFileTimes(toLongPath(target), stamp.accessed, stamp.modified);
+        platform::setFileTimes(toLongPath(target), stamp.accessed, writeTimeFor(target));
     if (flags & Attributes)
         platform::setFileAttributes(toLongPath(target), stamp.attributes);
 }

@@ -11,6 +11,7 @@ enum FileAttribute { readOnlyFile = 1, hiddenFile = 2 };
 // Times count 100 ns since 1601-01-01 UTC; 0 is unknown.
 struct FileStamp {
     int attributes = -1;
+    qint64 size = -1;
     quint64 created = 0, accessed = 0, modified = 0;
 };
 

@@ -143,6 +143,30 @@ private slots:
         snapshot.applyTo(copy, MyFileAttribute::Attributes);
         QVERIFY(MyFileAttribute(copy).isReadOnly());
     }
+
+    // Who synchronises by size and date must notice each change.
+    void aRewrittenFileDiffersInSizeOrDate()
+    {
+        QTemporaryDir dir;
+        const QString path = dir.filePath("a");
+        const QDateTime date(QDate(2001, 2, 3), QTime(4, 5, 6, 7)), chosen = date.addDays(1);
+        QVERIFY(testing::writeFile(path, "1") && platform::setFileTimes(path, 0, platform::fileTime(date)));
+        const struct {
+            const char *content; // null: left as it is
+            QDateTime chosen, shown;
+        } edits[] = { { nullptr, {}, date }, { "2", {}, date.addSecs(3) }, { "3", {}, date.addSecs(6) },
+            { "44", {}, date.addSecs(6) }, { nullptr, {}, date.addSecs(6) }, { "55", chosen, chosen },
+            { "66", chosen, chosen } };
+        for (const auto &edit : edits) {
+            MyFileAttribute snapshot(path);
+            if (edit.content)
+                QVERIFY(testing::writeFile(path, edit.content));
+            if (edit.chosen.isValid())
+                snapshot.setLastWriteTime(edit.chosen);
+            snapshot.restore(MyFileAttribute::Times);
+            QCOMPARE(QFileInfo(path).lastModified(), edit.shown);
+        }
+    }
 };
 
 TEST_CLASS(TextHelpersTest)

@@ -268,6 +268,7 @@ static bool canTurnHeic(const QString &path, const ZovFileInfo &file)
 static Written turnHeic(
     const QString &path, int angle, const ZovFileInfo &file, const TurnOptions &options, Consent &consent)
 {
+    const KeptFileStamp stamp(path, options.keepDates);
     const auto write = [=](const char *source, const char *target) { return zovTurnHeic(source, target, angle); };
     const Written done = rewriteLosslessly(path, file.info, options, consent, { {}, false, write });
     if (done != Written::Picture)
@@ -285,7 +286,6 @@ static Written turnHeic(
     };
     MetadataUpdateOptions places = MyThumbSettings::instance()->metadataOptions;
     places.updateFlags = 0; // the file, and the sidecar where that repeats it
-    const KeptFileStamp stamp(path, options.keepDates);
     if (!changeMetadata(path, follow, places, WriteAnyFormat | WriteRepeated | WriteNoBackup))
         consent.warn(Texts::tr("The XMP data could not be changed"), path);
     return done;

@@ -220,11 +220,9 @@ QByteArray ExifTool::readAllTags(const QString &path, bool iptcUtf8)
 }
 
 QByteArray ExifTool::writeGps(const QString &path, const QString &latitude, const QString &longitude, double altitude,
-    bool keepFileDate, bool keepBackup)
+    bool keepBackup)
 {
     QByteArrayList command;
-    if (keepFileDate)
-        command << "-P";
     command += angleArguments(QStringLiteral("Latitude"), QStringLiteral("NS"), latitude);
     command += angleArguments(QStringLiteral("Longitude"), QStringLiteral("EW"), longitude);
     if (!qIsNaN(altitude)) {

@@ -40,7 +40,7 @@ private slots:
 
     void positionAndDates()
     {
-        tool.writeGps(photo, "S12°30'18\"", "2°15'0.00\"w", -12.5, true, false);
+        tool.writeGps(photo, "S12°30'18\"", "2°15'0.00\"w", -12.5, false);
         QVERIFY(tool.succeeded());
         QCOMPARE(tool.tagValue(photo, "Composite:GPSPosition#"), "-12.505 -2.25");
         QCOMPARE(tool.tagValue(photo, "Composite:GPSAltitude#"), "-12.5");
@@ -62,7 +62,7 @@ private slots:
         const QString gif = folder.filePath("a.gif");
         QVERIFY(testing::writeFile(
             gif, QByteArray::fromBase64("R0lGODlhAQABAIAAAAAAAP///yH5BAAAAAAALAAAAAABAAEAAAICRAEAOw==")));
-        tool.writeGps(gif, "N12°30'0\"", "E2°0'0\"", 0, false, false);
+        tool.writeGps(gif, "N12°30'0\"", "E2°0'0\"", 0, false);
         QVERIFY(!tool.succeeded());
         tool.writeTags(gif, { "-GPSLatitude=" }, false, false);
         QVERIFY(tool.succeeded());

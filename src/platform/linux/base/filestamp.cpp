@@ -49,6 +49,7 @@ bool platform::readFileStamp(const QString &path, FileStamp *out, int *errorCode
         return false;
     }
     out->attributes = (status.stx_mode & S_IWUSR ? 0 : readOnlyFile) | (isHiddenFile(path) ? hiddenFile : 0);
+    out->size = qint64(status.stx_size);
     out->created = status.stx_mask & STATX_BTIME ? ticksOf(status.stx_btime) : 0;
     out->accessed = ticksOf(status.stx_atime);
     out->modified = ticksOf(status.stx_mtime);

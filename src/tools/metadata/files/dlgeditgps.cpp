@@ -146,10 +146,10 @@ static bool repeatInXmp(const Position &position, ZOV_METADATA_BLOCK **blocks)
 Written writePosition(const QString &path, const Position &position)
 {
     const AppSettings *settings = AppSettings::instance();
+    const KeptFileStamp stamp(path, settings->metaKeepDate);
     // Finer than the texts show, so that an angle that stays does stay.
     ExifTool::instance()->writeGps(path, sexagesimalText(position.latitude, "NS", 4),
-        sexagesimalText(position.longitude, "EW", 4), position.altitude.value_or(qQNaN()), settings->metaKeepDate,
-        settings->lotherBackup);
+        sexagesimalText(position.longitude, "EW", 4), position.altitude.value_or(qQNaN()), settings->lotherBackup);
     if (!ExifTool::instance()->succeeded())
         return Written::Failed;
     return writeIntoFile(
