@@ -1,6 +1,7 @@
 #include "core/settingshelper.h"
 
 #include "core/appsettings.h"
+#include "core/wheelguard.h"
 
 #include <QFontComboBox>
 #include <QMetaProperty>
@@ -114,6 +115,7 @@ void makeScrollable(QWidget *dialog, int widest)
     content->setLayout(rows);
     rows->setContentsMargins({});
     area->setWidget(content);
+    guardFromWheel(content);
     area->setWidgetResizable(true);
     area->setFrameShape(QFrame::NoFrame);
     area->setFocusPolicy(Qt::NoFocus);

@@ -1,6 +1,6 @@
 #include "tools/actions/dlgconvertpanel.h"
 
-#include "widgets/wheelguard.h"
+#include "core/wheelguard.h"
 
 bool DlgConvertPanel::event(QEvent *event)
 {

@@ -4,6 +4,7 @@
 #include "core/displaytext.h"
 #include "core/icons.h"
 #include "core/settingshelper.h"
+#include "core/wheelguard.h"
 #include "items/model/itemmodel.h"
 #include "items/model/selectionsource.h"
 #include "items/operations/itemprocess.h"
@@ -45,6 +46,7 @@ TransferItem::TransferItem(const TransferField &field, QWidget *parent)
         readWholeDates(date);
         row->addWidget(date);
         row->addStretch();
+        guardFromWheel(this);
         return;
     }
     text = new QLineEdit(this);

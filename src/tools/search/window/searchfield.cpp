@@ -2,6 +2,7 @@
 
 #include "core/icons.h"
 #include "core/mythumbsettings.h"
+#include "core/wheelguard.h"
 #include "items/categories/categorymanager.h"
 #include "items/categories/categorymodel.h"
 #include "libzov/core/zov.h"
@@ -12,7 +13,6 @@
 #include "widgets/fields/datefields.h"
 #include "widgets/fields/decimalspinbox.h"
 #include "widgets/fields/mytreeviewcombobox.h"
-#include "widgets/wheelguard.h"
 
 #include <QComboBox>
 #include <QDateEdit>

@@ -1,4 +1,4 @@
-#include "widgets/wheelguard.h"
+#include "core/wheelguard.h"
 
 #include <QAbstractSlider>
 #include <QAbstractSpinBox>
