@@ -15,6 +15,8 @@
 #include "widgets/diskanswer.h"
 #include "widgets/mytooltip.h"
 
+#include <QWindow>
+
 namespace {
 
 struct LoadedPicture {
@@ -482,6 +484,10 @@ void MyBitmapView::onFrameChanged(int frame)
     shown = movie->currentBitmap();
     cache.clear();
     update();
+    // In a hidden tab or a minimised window it goes on when it is painted again.
+    if (const QWindow *screenWindow = window()->windowHandle();
+        !isVisible() || !screenWindow || !screenWindow->isExposed())
+        movie->pause();
     emit animationFrameChanged(frame);
 }
 

@@ -3,6 +3,7 @@
 
 #include "platform/trace.h"
 #include "views/picture/gridpainter.h"
+#include "views/picture/mymovie.h"
 
 #include <QPainterPath>
 
@@ -179,6 +180,8 @@ void MyBitmapView::paintEvent(QPaintEvent *event)
 void MyBitmapView::paint(QPainter &painter, QPaintEvent *event)
 {
     event->accept();
+    if (movie)
+        movie->resume();
     painter.fillRect(event->rect(), background.isValid() ? background : Qt::black);
     if (!hasImage())
         return;

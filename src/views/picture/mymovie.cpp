@@ -226,7 +226,20 @@ void MyMovie::start()
 void MyMovie::stop()
 {
     timer.stop();
+    paused = false;
     emit finished();
+}
+
+void MyMovie::pause()
+{
+    paused = paused || timer.isActive();
+    timer.stop();
+}
+
+void MyMovie::resume()
+{
+    if (std::exchange(paused, false))
+        timer.start(reel->delay(current));
 }
 
 void MyMovie::play(int index)

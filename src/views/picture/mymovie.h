@@ -30,6 +30,9 @@ public:
     // Goes on from the current frame, or begins again after the last.
     void start();
     void stop();
+    // While nobody sees it.
+    void pause();
+    void resume();
     void firstFrame() { goTo(0); }
     void lastFrame() { goTo(frameCount() - 1); }
     void nextFrame() { goTo(current + 1); }
@@ -53,4 +56,5 @@ private:
     const std::shared_ptr<MovieReel> reel;
     QTimer timer{ this }; // goes with it to another thread
     int current = -1;
+    bool paused = false;
 };

@@ -377,6 +377,7 @@ private slots:
         MyBitmapView view;
         view.setUseAnimation(true);
         QSignalSpy ended(&view, &MyBitmapView::animationEnded), stopped(&view, &MyBitmapView::animationStopped);
+        view.show();
         QVERIFY(view.loadPage(path, 0));
         QTRY_VERIFY(ended.size() >= 2);
         view.firstPage();
@@ -384,6 +385,26 @@ private slots:
         QCOMPARE(stopped.size(), 1);
         QCOMPARE(view.currentPage(), 1);
         QCOMPARE(view.bitmap().toImage().pixel(0, 0), qRgb(255, 255, 255));
+    }
+
+    void aHiddenAnimationWaits()
+    {
+        MyBitmapView views[2];
+        for (MyBitmapView &view : views) {
+            view.setUseAnimation(true);
+            view.show();
+            QVERIFY(view.loadPage(dataPath("views/picture/blink.png"), 0));
+        }
+        QSignalSpy hidden(&views[0], &MyBitmapView::animationFrameChanged);
+        QSignalSpy shown(&views[1], &MyBitmapView::animationFrameChanged);
+        QTRY_VERIFY(hidden.size() > 2);
+        views[0].hide();
+        hidden.clear();
+        shown.clear();
+        QTRY_VERIFY(shown.size() > 9);
+        QVERIFY(hidden.size() <= 1);
+        views[0].show();
+        QTRY_VERIFY(hidden.size() > 2);
     }
 
     void aLongAnimationIsKeptPacked()
