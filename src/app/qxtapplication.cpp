@@ -5,6 +5,7 @@
 #include "platform/focus.h"
 #include "widgets/fieldnames.h"
 #include "widgets/screenreader.h"
+#include "widgets/touchpad.h"
 
 QxtApplication::QxtApplication(int &argc, char **argv)
     : SingleApplication(argc, argv)
@@ -14,6 +15,7 @@ QxtApplication::QxtApplication(int &argc, char **argv)
     platform::watchColorDialogs();
     serveScreenReaders();
     nameFieldsWhenShown();
+    followTouchpads();
 }
 
 #include "moc_qxtapplication.cpp"

@@ -107,7 +107,6 @@ private:
     bool moveDrop = false;
     bool dragFromSameVolume = false;
     int hoverRow = -1;
-    int wheelRest = 0;
     QTimer visibleRangeTimer;
     QHeaderView *headerView = nullptr;
     bool headerVisible = false;

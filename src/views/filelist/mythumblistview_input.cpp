@@ -6,6 +6,7 @@
 #include "views/filelist/mythumbitemdelegate.h"
 #include "views/filelist/thumbpainting.h"
 #include "widgets/themedmenu.h"
+#include "widgets/touchpad.h"
 
 #include <QScrollBar>
 
@@ -136,12 +137,9 @@ void MyThumbListView::wheelEvent(QWheelEvent *event)
     if ((flow() == LeftToRight) != isWrapping()) {
         QWheelEvent copy(*event);
         QApplication::sendEvent(horizontalScrollBar(), &copy);
-    } else if (grid && model() && MyThumbSettings::instance()->scrollPerThumb) {
-        // A touch pad sends fractions of a notch.
-        wheelRest += event->angleDelta().y();
-        if (const int notches = wheelRest / QWheelEvent::DefaultDeltasPerStep)
+    } else if (grid && model() && MyThumbSettings::instance()->scrollPerThumb && isWholeNotch(event)) {
+        if (const int notches = event->angleDelta().y() / QWheelEvent::DefaultDeltasPerStep)
             scrollByLines(-notches);
-        wheelRest %= QWheelEvent::DefaultDeltasPerStep;
     } else {
         QListView::wheelEvent(event);
     }

@@ -8,6 +8,7 @@
 #include "widgets/longwork.h"
 #include "widgets/notice.h"
 #include "widgets/themedmenu.h"
+#include "widgets/touchpad.h"
 
 #include <QBoxLayout>
 #include <QLabel>
@@ -162,9 +163,8 @@ bool MediaPlayerBase::eventFilter(QObject *, QEvent *event)
 {
     switch (event->type()) {
     case QEvent::Wheel:
-        // On Wayland, a touchpad also tells when the fingers come and go.
-        if (const QPoint turn = static_cast<QWheelEvent *>(event)->angleDelta(); !turn.isNull())
-            emit mouseWheel(turn.y());
+        if (const int step = photoStep(static_cast<QWheelEvent *>(event)))
+            emit mouseWheel(step);
         event->accept();
         return true;
     case QEvent::MouseButtonPress:

@@ -45,7 +45,7 @@ public slots:
     virtual void setVolume(int value) = 0;
 
 signals:
-    void mouseWheel(int delta);
+    void mouseWheel(int step); // 1 to the file before, -1 to the next
     void doubleClicked(Qt::MouseButtons buttons);
     void middleClicked();
     void enterKeyPressed();

@@ -271,7 +271,7 @@ signals:
     void extraButtonClicked(Qt::MouseButton button);
     void buttonClicked(Qt::MouseButton button);
     void enterKeyPressed();
-    void mouseWheel(int delta);
+    void mouseWheel(int step); // 1 to the file before, -1 to the next
     void lockZoomRequested();
 
 protected:
@@ -441,7 +441,6 @@ private:
     int interaction = 0;
     int buttonActions[9] = { SelectAction, ZoomRectangleAction, 0, 0, 0, PanAction, 0, 0, 0 };
     int wheelActions[4] = { WheelZoom, WheelZoom, -1, -1 }; // plain, Ctrl, Alt, Shift
-    int pendingWheelDelta = 0;
     int currentAction = 0;
     DragMode dragMode = NoDrag;
     HitZone hitZone = NoZone;

@@ -5,6 +5,7 @@
 #include "views/info/infolabel.h"
 #include "views/picture/mybitmapwidget.h"
 #include "widgets/mytooltip.h"
+#include "widgets/touchpad.h"
 
 #include <QMetaMethod>
 #include <QScrollBar>
@@ -352,23 +353,18 @@ void MyBitmapView::wheelEvent(QWheelEvent *event)
         return;
     }
 
-    // With Alt the system reports the wheel as horizontal. Touchpads send fractions of a notch.
-    const int notch = QWheelEvent::DefaultDeltasPerStep;
-    const int delta = event->modifiers() == Qt::AltModifier && !event->angleDelta().y() ? event->angleDelta().x()
-                                                                                        : event->angleDelta().y();
-    pendingWheelDelta = (pendingWheelDelta * qint64(delta) < 0 ? 0 : pendingWheelDelta) + delta;
-    if (qAbs(pendingWheelDelta) < notch)
+    const int step = action == WheelSignal ? photoStep(event) : zoomStep(event);
+    if (!step)
         return;
-    const int turned = std::exchange(pendingWheelDelta, 0);
     if (action == WheelSignal) {
-        emit mouseWheel(turned);
+        emit mouseWheel(step);
     } else if (action == WheelZoom && hasImage()) {
         zoomBeforePress = 0;
         contextMenuArmed = false;
         if (dragMode == Panning)
             dragMode = NoDrag;
         const QPoint position = event->position().toPoint();
-        if (turned > 0)
+        if (step > 0)
             zoomInAt(&position);
         else
             zoomOutAt(&position);
@@ -378,17 +374,14 @@ void MyBitmapView::wheelEvent(QWheelEvent *event)
 void MyBitmapView::scrollByWheel(QWheelEvent *event)
 {
     const MyBitmapWidget *scrollHost = host();
-    const QPoint delta = event->angleDelta();
     if (!scrollHost) {
-        scrollTo(scroll - delta / 2);
+        scrollTo(scroll - pixelsToScroll(event).toPoint());
         return;
     }
-    QWheelEvent plain(event->position(), event->globalPosition(), event->pixelDelta(), delta, event->buttons(),
-        event->modifiers() & ~Qt::ControlModifier, event->phase(), event->inverted());
-    // Called directly: an event that the bar ignores must not travel on to the parents.
-    QObject *bar
-        = qAbs(delta.x()) > qAbs(delta.y()) ? scrollHost->horizontalScrollBar() : scrollHost->verticalScrollBar();
-    bar->event(&plain);
+    const bool sideways = qAbs(event->angleDelta().x()) > qAbs(event->angleDelta().y());
+    QWheelEvent plain(*event);
+    plain.setModifiers(event->modifiers() & ~Qt::ControlModifier);
+    QCoreApplication::sendEvent(sideways ? scrollHost->horizontalScrollBar() : scrollHost->verticalScrollBar(), &plain);
 }
 
 void MyBitmapView::keyPressEvent(QKeyEvent *event)

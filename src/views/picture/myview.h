@@ -117,7 +117,7 @@ public slots:
 signals:
     // For a large photo twice: with its reduced preview, and with the full image.
     void loaded(const QString &filename, bool ok);
-    void mouseWheel(int delta);
+    void mouseWheel(int step); // 1 to the file before, -1 to the next
     void doubleClicked(Qt::MouseButtons buttons);
     void middleClicked();
     void buttonClicked(Qt::MouseButton button);

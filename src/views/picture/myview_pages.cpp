@@ -11,6 +11,7 @@
 #include "views/media/mediaplayer.h"
 #include "views/media/mediaplayermdk.h"
 #include "widgets/diskanswer.h"
+#include "widgets/touchpad.h"
 
 #include <QDir>
 #include <QSvgWidget>
@@ -183,8 +184,9 @@ bool MyView::eventFilter(QObject *watched, QEvent *event)
     if (event->type() == QEvent::Wheel) {
         const auto *wheel = static_cast<QWheelEvent *>(event);
         if (wheel->modifiers() == Qt::NoModifier && ViewSettings::instance()->wheelAction == 0) {
-            if (!wheel->angleDelta().isNull()) // as a touchpad tells that the fingers come and go
-                emit mouseWheel(wheel->angleDelta().y());
+            event->accept(); // or it comes once more, by way of the page around the text
+            if (const int step = photoStep(wheel))
+                emit mouseWheel(step);
             return true;
         }
     } else if (event->type() == QEvent::KeyPress) {

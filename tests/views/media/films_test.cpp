@@ -195,11 +195,11 @@ private slots:
     {
         MediaPlayer player;
         QSignalSpy turns(&player, &MediaPlayerBase::mouseWheel);
-        for (int angle : { 0, 15, 0 }) {
+        for (int angle : { 0, 120, 0 }) {
             QWheelEvent turn({}, {}, {}, { 0, angle }, Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
             QCoreApplication::sendEvent(&player, &turn);
         }
-        QCOMPARE(turns, QList<QVariantList>({ { 15 } }));
+        QCOMPARE(turns, QList<QVariantList>({ { 1 } }));
     }
 
     void playListsOpenNothing()

@@ -8,6 +8,7 @@
 #include "views/picture/mybitmapview.h"
 #include "widgets/filedialogs.h"
 #include "widgets/themedmenu.h"
+#include "widgets/touchpad.h"
 
 #include <QProgressBar>
 #include <QWheelEvent>
@@ -267,15 +268,13 @@ void ConvertPreview::onContextMenuRequested(const QPoint &position)
     menu->popup(position);
 }
 
-// With Alt, Qt reports the turn of the wheel as a horizontal one.
 bool ConvertPreview::eventFilter(QObject *watched, QEvent *event)
 {
     auto *wheel = event->type() == QEvent::Wheel ? static_cast<QWheelEvent *>(event) : nullptr;
     if (!wheel || wheel->modifiers() != Qt::AltModifier)
         return QGroupBox::eventFilter(watched, event);
-    const int turn = wheel->angleDelta().y() ? wheel->angleDelta().y() : wheel->angleDelta().x();
-    if (turn)
-        goTo(previewIndex + (turn < 0 ? -1 : 1));
+    if (const int step = photoStep(wheel))
+        goTo(previewIndex + step);
     return true;
 }
 
