@@ -6,6 +6,7 @@
 #include "widgets/fieldnames.h"
 #include "widgets/screenreader.h"
 #include "widgets/touchpad.h"
+#include "widgets/touchscreen.h"
 
 QxtApplication::QxtApplication(int &argc, char **argv)
     : SingleApplication(argc, argv)
@@ -16,6 +17,7 @@ QxtApplication::QxtApplication(int &argc, char **argv)
     serveScreenReaders();
     nameFieldsWhenShown();
     followTouchpads();
+    scrollListsByFinger();
 }
 
 #include "moc_qxtapplication.cpp"

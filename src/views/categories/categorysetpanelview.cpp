@@ -1,6 +1,7 @@
 #include "views/categories/categorysetpanelview.h"
 
 #include "core/recordstream.h"
+#include "widgets/touchscreen.h"
 
 #include <QDrag>
 #include <QMimeData>
@@ -96,7 +97,7 @@ void CategorySetPanelView::mousePressEvent(QMouseEvent *event)
 {
     const int position = positionAt(event->globalPos());
     ActionPanelItem *item = items.value(position);
-    if (event->button() != Qt::LeftButton || !item || !item->isMovable())
+    if (event->button() != Qt::LeftButton || !item || !item->isMovable() || isFinger(event))
         return;
     const QPoint grip = item->mapFromGlobal(event->globalPos());
     if (!item->rect().contains(grip))

@@ -6,6 +6,7 @@
 #include "tools/actions/dlgconvertpanel.h"
 #include "tools/actions/firstvalues.h"
 #include "widgets/themedmenu.h"
+#include "widgets/touchscreen.h"
 
 #include <QDrag>
 #include <QMimeData>
@@ -180,7 +181,7 @@ void ConvertActionPanel::mousePressEvent(QMouseEvent *event)
 {
     auto *header = qobject_cast<ActionPanelHeader *>(viewport()->childAt(event->pos()));
     auto *item = header ? qobject_cast<ConvertActionPanelItem *>(header->parentWidget()) : nullptr;
-    if (event->button() != Qt::LeftButton || !item) {
+    if (event->button() != Qt::LeftButton || !item || isFinger(event)) {
         event->ignore();
         return;
     }
