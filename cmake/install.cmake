@@ -15,4 +15,8 @@ install(CODE "
     file(CREATE_LINK ../${programFolder}/vistoria \"\${root}/bin/vistoria\" SYMBOLIC)
     configure_file(\"${PROJECT_SOURCE_DIR}/resources/vistoria.desktop.in\"
         \"\${root}/share/applications/vistoria.desktop\" @ONLY)
+    # Desktops look up there who opens photos. Below DESTDIR a package is made, whose system does this by itself.
+    if(\"\$ENV{DESTDIR}\" STREQUAL \"\")
+        execute_process(COMMAND update-desktop-database \"\${root}/share/applications\")
+    endif()
 ")

@@ -366,8 +366,10 @@ bool removeFolderVerb(const QString &className, const QString &verb)
 
 bool openDefaultAppsPage()
 {
+    const bool isOwnPanel
+        = !QStandardPaths::locate(QStandardPaths::ApplicationsLocation, "gnome-default-apps-panel.desktop").isEmpty();
     const QPair<QString, QStringList> pages[] = {
-        { "gnome-control-center", { "default-apps" } },
+        { "gnome-control-center", { isOwnPanel ? "default-apps" : "applications" } }, // where newer ones have it
         { "kcmshell5", { "filetypes" } },
         { "xfce4-mime-settings", {} },
     };
