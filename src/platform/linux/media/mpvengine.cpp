@@ -30,6 +30,9 @@ const struct {
     { "keep-open", "yes" },
     { "keep-open-pause", "no" },
     { "audio-fallback-to-null", "yes" },
+    // What the desktop's volume control shows
+    { "audio-client-name", "Vistoria" },
+    { "title", "${media-title}" },
     { "osd-level", "0" },
     { "sid", "no" },
     { "load-scripts", "no" },
