@@ -108,7 +108,7 @@ bool ToolCommands::startCapture(const CaptureSettings &settings)
         return false;
     connect(Capture::instance(), &Capture::captureFinished, this, &ToolCommands::onCaptureFinished);
     connect(Capture::instance(), &Capture::captureFailed, this,
-        [this] { showNotice(window, tr("Capture"), Capture::failureText()); });
+        [this](const QString &reason) { showNotice(window, tr("Capture"), reason); });
     return true;
 }
 

@@ -69,7 +69,9 @@ void Capture::onKeyRefused()
 {
     if (settings.hideWindow && mainWindow)
         platform::bringToForeground(mainWindow);
-    finish(QImage());
+    finish(QImage(),
+        tr("The desktop doesn't give Vistoria the key \"%1\". Capture after some seconds instead.")
+            .arg(QKeySequence(settings.hotKey).toString(QKeySequence::NativeText)));
 }
 
 void Capture::onDelayOver()
@@ -147,13 +149,13 @@ void Capture::letUserChoose(const QImage &frozen)
     chooser->show();
 }
 
-void Capture::finish(const QImage &image)
+void Capture::finish(const QImage &image, const QString &reason)
 {
     // A receiver may arm the next capture.
     const CaptureSettings order = settings;
     emit captureFinished(image, order);
     if (image.isNull())
-        emit captureFailed();
+        emit captureFailed(reason);
     else if (order.toClipboard)
         QGuiApplication::clipboard()->setImage(image);
 }

@@ -50,7 +50,7 @@ signals:
     // The image is null when the capture was cancelled or has failed.
     void captureFinished(const QImage &image, const CaptureSettings &settings);
     // Follows captureFinished(), but not when the user has cancelled.
-    void captureFailed();
+    void captureFailed(const QString &reason);
 
 private:
     using QObject::QObject;
@@ -60,7 +60,7 @@ private:
     void grab(const QRect &area);
     void grabDesktop(const std::function<void(const QImage &desktop)> &take);
     void letUserChoose(const QImage &frozen);
-    void finish(const QImage &image);
+    void finish(const QImage &image, const QString &reason = failureText());
 
     CaptureSettings settings;
     QPointer<QWidget> mainWindow;
