@@ -135,8 +135,8 @@ void MyThumbListView::wheelEvent(QWheelEvent *event)
 {
     const bool grid = isWrapping() && flow() == LeftToRight;
     if ((flow() == LeftToRight) != isWrapping()) {
-        QWheelEvent copy(*event);
-        QApplication::sendEvent(horizontalScrollBar(), &copy);
+        QApplication::sendEvent(horizontalScrollBar(), event);
+        event->accept(); // at the bar's end, too
     } else if (grid && model() && MyThumbSettings::instance()->scrollPerThumb && isWholeNotch(event)) {
         if (const int notches = event->angleDelta().y() / QWheelEvent::DefaultDeltasPerStep)
             scrollByLines(-notches);

@@ -170,9 +170,9 @@ void MyThumbTreeView::wheelEvent(QWheelEvent *event)
         QTreeView::wheelEvent(event);
         return;
     }
-    QWheelEvent plain(*event);
-    plain.setModifiers(Qt::NoModifier);
-    QApplication::sendEvent(horizontalScrollBar(), &plain);
+    event->setModifiers(Qt::NoModifier);
+    QApplication::sendEvent(horizontalScrollBar(), event);
+    event->accept(); // at the bar's end, too
 }
 
 bool MyThumbTreeView::isOnName(const QModelIndex &index, const QPoint &pos) const

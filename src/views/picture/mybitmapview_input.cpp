@@ -379,9 +379,9 @@ void MyBitmapView::scrollByWheel(QWheelEvent *event)
         return;
     }
     const bool sideways = qAbs(event->angleDelta().x()) > qAbs(event->angleDelta().y());
-    QWheelEvent plain(*event);
-    plain.setModifiers(event->modifiers() & ~Qt::ControlModifier);
-    QCoreApplication::sendEvent(sideways ? scrollHost->horizontalScrollBar() : scrollHost->verticalScrollBar(), &plain);
+    event->setModifiers(event->modifiers() & ~Qt::ControlModifier);
+    QCoreApplication::sendEvent(sideways ? scrollHost->horizontalScrollBar() : scrollHost->verticalScrollBar(), event);
+    event->accept(); // at the bar's end, too
 }
 
 void MyBitmapView::keyPressEvent(QKeyEvent *event)
