@@ -189,14 +189,32 @@ static bool wasImportedAsItIs(const QString &path, const XmpMetadata &xmp)
         > QFileInfo(path).metadataChangeTime();
 }
 
+// Whether darktable has read the marks that others have given. Empty: it has no sidecar there.
+static std::optional<bool> isKnownToDarktable(const QString &path, const XmpMetadata &xmp, const FileRow &row)
+{
+    if (xmp.value("dt.xmp_version").isEmpty())
+        return std::nullopt;
+    const std::optional<bool> isKnown = isKnownToDarktable(sidecarOf(path).packet);
+    const bool isFirstSidecar = row.state != FileRow::NeverRead && !row.hadSidecar;
+    // It may come long after darktable has read the photo, which has got its stars since.
+    return isKnown == true && isFirstSidecar ? wasImportedAsItIs(path, xmp) : isKnown;
+}
+
+// darktable gives each photo one star when it takes it in, and writes that over those that it has never read. The
+// percents that stand beside them stay.
+static int starsUnderDarktable(const QString &path, const ZOV_METADATA_BLOCK *blocks, const FileRow &row)
+{
+    const XmpMetadata xmp(blocks);
+    const int percent = xmp.value("MicrosoftPhoto.Rating").toInt();
+    return percent > 1 && isKnownToDarktable(path, xmp, row) == false ? qMin((percent + 26) / 25, 5) : 1;
+}
+
 // Those of `before` that the file says it has none of.
 static int declinedMarks(const QString &path, const ZOV_METADATA_BLOCK *blocks, const FileRow &row, int before)
 {
     const XmpMetadata xmp(blocks), former((row.matches ? row.info : row.formerInfo).info.metadata);
-    const std::optional<bool> isKnownThere
-        = xmp.value("dt.xmp_version").isEmpty() ? std::nullopt : isKnownToDarktable(sidecarOf(path).packet);
-    // Its first sidecar may come long after it has read the photo, which has got its stars since.
-    if (isKnownThere && (!*isKnownThere || !(row.hadSidecar || wasImportedAsItIs(path, xmp))))
+    const std::optional<bool> isKnownThere = isKnownToDarktable(path, xmp, row);
+    if (isKnownThere == false)
         return 0;
     // A photo that was exported or copied anew lacks what we had written there. Who removes stars leaves one of both.
     const bool isAnew
@@ -233,6 +251,8 @@ void ThumbJob::noteFileRead()
     const auto both = [](bool rating, bool label) { return (rating ? 0xFF : 0) | (label ? 0xFF00 : 0); };
     marksInFile.emplace();
     marksInFile->marks = ItemData::ratingLabelFromXmp(result->info, result->metadataKinds & ThumbLoadResult::Xmp);
+    if ((marksInFile->marks & 0xFF) == 1)
+        marksInFile->marks += starsUnderDarktable(path, result->info.info.metadata, row) - 1;
     marksInFile->removed = removedMarks();
     marksInFile->imported = isPhoto ? both(options.xmpRatingImport, options.xmpLabelImport) : 0;
     if (result->readOnRequest)

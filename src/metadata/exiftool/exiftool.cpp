@@ -219,8 +219,8 @@ QByteArray ExifTool::readAllTags(const QString &path, bool iptcUtf8)
                 << "-fast");
 }
 
-QByteArray ExifTool::writeGps(const QString &path, const QString &latitude, const QString &longitude, double altitude,
-    bool keepBackup)
+QByteArray ExifTool::writeGps(
+    const QString &path, const QString &latitude, const QString &longitude, double altitude, bool keepBackup)
 {
     QByteArrayList command;
     command += angleArguments(QStringLiteral("Latitude"), QStringLiteral("NS"), latitude);

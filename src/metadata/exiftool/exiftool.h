@@ -36,8 +36,8 @@ public:
     QString tagValue(const QString &path, const QString &tag);
     static QByteArray readAllTags(const QString &path, bool iptcUtf8);
     // The angles are texts such as N48°51'23.80" or 48°51'23.80"N. NaN leaves the altitude as it is.
-    QByteArray writeGps(const QString &path, const QString &latitude, const QString &longitude, double altitude,
-        bool keepBackup);
+    QByteArray writeGps(
+        const QString &path, const QString &latitude, const QString &longitude, double altitude, bool keepBackup);
     QByteArray writeTags(const QString &path, const QStringList &assignments, bool keepBackup, bool escapeEntities);
     // An invalid date is left as it is in the file.
     QByteArray writeDates(const QString &path, const QDateTime &dateTaken, const QDateTime &dateDigitized,

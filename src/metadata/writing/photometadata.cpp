@@ -36,9 +36,17 @@ static std::unique_ptr<XmpPacket> ownPacket(const ZOV_METADATA_BLOCK *blocks)
     return packet;
 }
 
-// `unread`: which of them it has in an unknown code page.
-static std::unique_ptr<XmpPacket> textsOfFile(
-    const QString &path, const ZOV_METADATA_BLOCK *blocks, std::vector<xmp::Property> *unread = nullptr)
+static std::unique_ptr<XmpPacket> secondPacket(const Sidecar &sidecar, const MetadataUpdateOptions &options)
+{
+    const auto packet = xmp::parse(sidecar.second);
+    believeDarktable(*packet, options);
+    return xmp::textsOf(*packet);
+}
+
+// Those of the file, under those of a second sidecar. `unread`: which of them it has in an unknown code page.
+static std::unique_ptr<XmpPacket> textsBeside(const Sidecar &sidecar, const QString &path,
+    const ZOV_METADATA_BLOCK *blocks, const MetadataUpdateOptions &options,
+    std::vector<xmp::Property> *unread = nullptr)
 {
     auto packet = xmp::parse(blocks);
     if (!isCameraRawFile(path)) { // whose IPTC data only ExifTool finds
@@ -46,29 +54,39 @@ static std::unique_ptr<XmpPacket> textsOfFile(
         if (unread)
             *unread = std::move(lacking);
     }
-    return packet;
+    if (sidecar.second.isEmpty())
+        return packet;
+    auto second = secondPacket(sidecar, options);
+    xmp::complete(*second, *packet);
+    return second;
 }
 
-// Of the sidecar's texts, those that the file has said anew.
-static bool takeNewer(XmpPacket &sidecar, const QString &path, const ZOV_METADATA_BLOCK *blocks)
+// Of the sidecar's texts, those that have been said anew beside it.
+static bool takeNewer(XmpPacket &packet, const Sidecar &sidecar, const QString &path, const ZOV_METADATA_BLOCK *blocks,
+    const MetadataUpdateOptions &options)
 {
     bool isChanged = false;
-    if (xmp::hasNote(sidecar)) {
-        xmp::attempt(
-            [&] { isChanged = xmp::takeNewer(sidecar, *textsOfFile(path, blocks), PathParts(path).extension); });
+    if (xmp::hasNote(packet)) {
+        xmp::attempt([&] {
+            const auto texts
+                = textsBeside(xmp::knowsSecondSidecar(packet) ? sidecar : Sidecar(), path, blocks, options);
+            isChanged = xmp::takeNewer(packet, *texts, PathParts(path).extension);
+        });
     }
     return isChanged;
 }
 
 // `photo`: where the blocks come from, unless the sidecar has its newer texts already.
-static bool join(ZOV_METADATA_BLOCK **blocks, const QByteArray &sidecar, const MetadataUpdateOptions &options,
+static bool join(ZOV_METADATA_BLOCK **blocks, const Sidecar &sidecar, const MetadataUpdateOptions &options,
     const QString &photo = QString())
 {
-    return !sidecar.trimmed().isEmpty() && xmp::attempt([&] {
-        const auto joined = xmp::parse(sidecar), own = ownPacket(*blocks);
-        bool isChanged = !photo.isEmpty() && takeNewer(*joined, photo, *blocks);
+    return !sidecar.packet.trimmed().isEmpty() && xmp::attempt([&] {
+        const auto joined = xmp::parse(sidecar.packet), own = ownPacket(*blocks);
+        bool isChanged = !photo.isEmpty() && takeNewer(*joined, sidecar, photo, *blocks, options);
         isChanged |= forgetSidecarOwner(*joined);
         isChanged |= believeDarktable(*joined, options);
+        if (!sidecar.second.isEmpty())
+            isChanged |= xmp::attempt([&] { xmp::complete(*joined, *secondPacket(sidecar, options)); });
         if (zovIptcHasBlock(*blocks)) {
             IptcRecord record;
             readIptcRecord(*blocks, &record, IptcUtf8);
@@ -76,7 +94,7 @@ static bool join(ZOV_METADATA_BLOCK **blocks, const QByteArray &sidecar, const M
                 storeIptcRecord(blocks, &record, options.utf8Save, zovIptcDigestIsCurrent(*blocks));
         }
         // The long list of a raw developer's edits needn't be written anew for each thumbnail.
-        if (const QByteArray framed = xmp::framed(sidecar);
+        if (const QByteArray framed = xmp::framed(sidecar.packet);
             !isChanged && !framed.isEmpty() && !xmp::hasPacket(*blocks)) {
             zovSetMetadataBlock(blocks, ZOV_BLOCK_XMP, framed.constData(), size_t(framed.size()));
             return;
@@ -89,7 +107,7 @@ static bool join(ZOV_METADATA_BLOCK **blocks, const QByteArray &sidecar, const M
 
 bool joinSidecar(const QString &path, ZOV_METADATA_BLOCK **blocks)
 {
-    return join(blocks, sidecarOf(path).packet, MyThumbSettings::instance()->metadataOptions, path);
+    return join(blocks, sidecarOf(path), MyThumbSettings::instance()->metadataOptions, path);
 }
 
 EditedMetadata readMetadata(const QString &path)
@@ -340,7 +358,7 @@ void PhotoChange::takeNewerTexts()
 {
     xmp::attempt([&] {
         const auto packet = xmp::parse(sidecar.packet);
-        hasNewerTexts = takeNewer(*packet, path, own.blocks);
+        hasNewerTexts = takeNewer(*packet, sidecar, path, own.blocks, options);
         if (hasNewerTexts)
             sidecar.packet = packet->serialize();
     });
@@ -371,7 +389,7 @@ bool PhotoChange::write(const MetadataChange &change)
         return false;
 
     before = EditedMetadata(own.blocks);
-    isJoined = join(&before.blocks, sidecar.packet, options);
+    isJoined = join(&before.blocks, sidecar, options);
     tellsOwn = !isJoined && !intoSidecar;
     after = EditedMetadata(before.blocks);
     if (!change(&after.blocks))
@@ -473,7 +491,7 @@ void PhotoChange::noteTexts(XmpPacket &packet) const
     // What can't be read isn't silent, and would seem new once it can.
     const bool isKnown = file.formatIndex >= 0 && xmp::attempt([&] {
         std::vector<xmp::Property> unread;
-        const auto texts = textsOfFile(path, file.blocks, &unread);
+        const auto texts = textsBeside(sidecar, path, file.blocks, options, &unread);
         xmp::noteTexts(packet, *texts, unread, PathParts(path).extension, flags & WriteSidecarOnly);
     });
     if (!isKnown)
@@ -527,6 +545,9 @@ bool PhotoChange::writeSidecar()
         XmpPacket nothing;
         bool isChanged = xmp::carryChange(*former, *now, beginsSidecar() ? nothing : *packet);
         isChanged |= xmp::hideCleared(*former, *now, *ownPacket(lower.blocks), *packet);
+        if (!sidecar.second.isEmpty())
+            xmp::attempt(
+                [&] { isChanged |= xmp::hideCleared(*former, *now, *secondPacket(sidecar, options), *packet); });
         // The file's own colour, which another one has hidden so far
         if (isNewLabel && !label && colorLabelOf(XmpMetadata(own.blocks), options)
             && !packet->property(xmp::basic, "Label"))
@@ -550,7 +571,7 @@ void PhotoChange::compareWith(const ZOV_METADATA_BLOCK *shown)
     before = EditedMetadata(own.blocks);
     after = EditedMetadata(shown);
     joinLongXmp(&after.blocks);
-    isJoined = xmp::hasPacket(after.blocks) && join(&before.blocks, sidecar.packet, options);
+    isJoined = xmp::hasPacket(after.blocks) && join(&before.blocks, sidecar, options);
     compareLabels();
 }
 

@@ -102,16 +102,19 @@ Sidecar sidecarOf(const QString &picture, const MetadataUpdateOptions &options)
     if (!mayHaveSidecar(file, options))
         return {};
     const auto read = [&](const QString &path) {
-        const Sidecar found{ path, path.isEmpty() ? QByteArray() : readXmpSidecar(path) };
+        const Sidecar found{ path, path.isEmpty() ? QByteArray() : readXmpSidecar(path), {} };
         return isSidecarOfAnother(found.packet, file.fileName(), options.sidecarPreserved) ? Sidecar() : found;
     };
     const Sidecar own = read(findSpelling(file, file.fileName()));
-    const Sidecar shared = read(findSpelling(file, file.baseName));
+    Sidecar shared = read(findSpelling(file, file.baseName));
     if (!own.exists() || !shared.exists())
         return own.exists() ? own : shared;
     // Of two, the one that the program writes.
     const bool isShared = options.useFilenameXmp && (isAddressed(shared) || ownsBaseName(file));
-    return isShared && !isLaterWork(own.path, shared.path) ? shared : own;
+    if (!isShared || isLaterWork(own.path, shared.path))
+        return own;
+    shared.second = own.packet.trimmed();
+    return shared;
 }
 
 // Programs don't agree on "a.xmp" and "a.jpg.xmp". A second sidecar would hide all that the first one holds.

@@ -12,6 +12,7 @@ struct Sidecar {
 
     QString path;
     QByteArray packet; // empty when the file can't be read
+    QByteArray second; // of another sidecar, which counts like what the picture itself says
 };
 
 // The one that speaks for this picture. None for a kind of file whose sidecars are switched off.

@@ -13,7 +13,7 @@ using platform::XmpPacket;
 using xmp::noteName;
 using xmp::Property;
 
-static const char keywordTopic[] = "keywords", faceTopic[] = "faces";
+static const char keywordTopic[] = "keywords", faceTopic[] = "faces", secondSidecar[] = "second=/";
 
 namespace {
 
@@ -145,7 +145,7 @@ void xmp::noteTexts(XmpPacket &sidecar, const XmpPacket &photo, const std::vecto
         return std::count(unread.begin(), unread.end(), named) > 0;
     };
     const Note former = onlyChanged ? readNote(sidecar, extension) : Note();
-    QByteArrayList entries{ extension.toLower().toUtf8() };
+    QByteArrayList entries{ extension.toLower().toUtf8(), secondSidecar };
     const auto add = [&](const QByteArray &name, const Checksums &now) {
         const auto found = former.find(name);
         const Checksums &noted = found != former.end() && found->second.sidecar == now.sidecar ? found->second : now;
@@ -172,12 +172,33 @@ void xmp::forgetNote(XmpPacket &sidecar)
     sidecar.removeProperty(ownSchema, noteName);
 }
 
+bool xmp::knowsSecondSidecar(const XmpPacket &sidecar)
+{
+    const auto note = sidecar.property(ownSchema, noteName);
+    return note && note->value.split(' ').contains(secondSidecar);
+}
+
 static void copy(const XmpPacket &from, const Topic &topic, XmpPacket &to)
 {
     for (const Property &property : topic.properties) {
         if (from.property(property.schema, property.path))
             xmp::copyProperty(from, property, to);
     }
+}
+
+std::unique_ptr<XmpPacket> xmp::textsOf(const XmpPacket &sidecar)
+{
+    auto texts = std::make_unique<XmpPacket>();
+    std::vector<Topic> topics = topicsOf(sidecar);
+    topics.push_back({ keywordTopic, namesOf(KeywordFamily) });
+    // darktable gives one star to each photo that it takes in.
+    const auto rating = sidecar.property(basic, "Rating");
+    const bool isUnrated = rating && rating->value == "1" && sidecar.property(darktable, "xmp_version");
+    for (const Topic &topic : topics) {
+        if (topic.name != faceTopic && !(isUnrated && topic.name == "stars"))
+            copy(sidecar, topic, *texts);
+    }
+    return texts;
 }
 
 static bool isNews(const Topic &topic, const QByteArray &now, const QByteArray &noted)

@@ -19,6 +19,12 @@ void noteTexts(platform::XmpPacket &sidecar, const platform::XmpPacket &photo, c
     const QString &extension, bool onlyChanged);
 bool hasNote(const platform::XmpPacket &sidecar);
 void forgetNote(platform::XmpPacket &sidecar);
+// Notes of earlier versions tell of the photo alone.
+bool knowsSecondSidecar(const platform::XmpPacket &sidecar);
+
+// Marks, keywords and texts of a sidecar that is only read. What repeats EXIF data or lies on the pixels would stay as
+// it is there when the photo is changed.
+std::unique_ptr<platform::XmpPacket> textsOf(const platform::XmpPacket &sidecar);
 
 // Lays what only the photo has said anew over the sidecar's. One that says nothing changes nothing. True when the
 // sidecar has changed.

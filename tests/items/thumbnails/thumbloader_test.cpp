@@ -14,6 +14,7 @@
 #include "metadata/exiftool/exiftool.h"
 #include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmpsupport.h"
+#include "platform/filestamp.h"
 #include "tests/image/testimages.h"
 #include "tests/metadata/xmp/packets.h"
 
@@ -316,6 +317,40 @@ private slots:
         QCOMPARE(loadOne(photo)->rating, 4);
         write("<xmp:Rating>0</xmp:Rating>" + stars, 1);
         QCOMPARE(loadOne(photo)->rating, 0);
+    }
+
+    // It gives one to each photo that it takes in.
+    void darktablesFirstStarIsNoNews()
+    {
+        const QString photo = folder.filePath("taken-in.jpg");
+        const auto write = [&](const char *stars, const char *percent) {
+            QVERIFY(writeFile(photo + ".xmp",
+                QByteArray("<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF"
+                           " xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'><rdf:Description rdf:about=''"
+                           " xmlns:darktable='http://darktable.sf.net/' darktable:xmp_version='5'"
+                           " xmlns:xmp='http://ns.adobe.com/xap/1.0/' xmp:Rating='")
+                    + stars + "' xmlns:MicrosoftPhoto='http://ns.microsoft.com/photo/1.0/'" + percent
+                    + "/></rdf:RDF></x:xmpmeta>"));
+        };
+        const char ours[] = " MicrosoftPhoto:Rating='75'";
+        const struct {
+            const char *before, *after, *percent;
+            int rating;
+        } cases[] = { { "4", "1", ours, 4 }, { "4", "3", ours, 3 }, { "4", "1", "", 1 }, { nullptr, "1", ours, 4 },
+            { nullptr, "1", "", 1 } };
+        int seconds = 0;
+        for (const auto &c : cases) {
+            QVERIFY(writeJpeg(photo, quadrants(64, 48)));
+            CDB::instance()->deleteImage(photo);
+            for (const char *stars : { c.before, c.after }) {
+                if (!stars)
+                    continue;
+                write(stars, c.percent);
+                platform::setFileTimes(photo, 0, platform::fileTime(QDateTime::currentDateTime().addSecs(++seconds)));
+                const int rating = loadOne(photo)->rating;
+                QCOMPARE(rating, stars == c.after ? c.rating : 4);
+            }
+        }
     }
 
     void backupsHaveNoStarsCategoriesOrThumbnails()

@@ -247,6 +247,40 @@ private slots:
         QVERIFY(!read.blockData(ZOV_BLOCK_XMP).contains("lastWritten"));
     }
 
+    // darktable reads "a.xmp" when it takes the photo in, and writes "a.jpg.xmp" from then on.
+    void aSecondSidecarCountsLikeThePhoto()
+    {
+        const QString second = photo() + ".xmp";
+        const auto setInSecond = [&](const Texts &texts) {
+            EditedMetadata metadata = readSidecarMetadata(second);
+            XmpMetadata xmp(metadata.blocks);
+            for (auto text = texts.begin(); text != texts.end(); ++text)
+                xmp.setValue(text.key(), text->toString());
+            QVERIFY(xmp.save(&metadata.blocks));
+            QVERIFY(testing::writeFile(second, metadata.blockData(ZOV_BLOCK_XMP).replace("Exempi", "Exiv2")));
+        };
+        const auto marks
+            = [&] { return shown("xmp.Rating") + ' ' + shown("dc.title") + ' ' + shown("photoshop.City"); };
+        makePicture("a.jpg", 16, 16);
+        options().updateSidecar = true;
+        setHere({ { "dc.title", "First" }, { "xmp.Rating", 5 } });
+        setInSecond(
+            { { "dt.xmp_version", 5 }, { "xmp.Rating", 1 }, { "dc.title", "First" }, { "photoshop.City", "Oslo" } });
+        QCOMPARE(marks(), "5 First Oslo");
+        setInSecond({ { "dc.title", "Second" } });
+        QCOMPARE(marks(), "5 Second Oslo");
+        setHere({ { "dc.title", "Third" }, { "photoshop.City", "" } });
+        QCOMPARE(marks(), "5 Third ");
+        setInSecond({ { "xmp.Rating", 2 } });
+        QCOMPARE(marks(), "2 Third ");
+        setHere({ { "xmp.Rating", 4 } });
+        QCOMPARE(marks(), "4 Third ");
+        QVERIFY(testing::writeFile(second, "<x:xmpmeta"));
+        QCOMPARE(marks(), "4 Third ");
+        setHere({ { "xmp.Rating", 3 } });
+        QCOMPARE(marks(), "3 Third ");
+    }
+
     // "a.png" would show the texts and stars of "a.jpg".
     void aNotedSidecarIsStillReadByItsPhotoAlone()
     {
