@@ -101,6 +101,8 @@ void Lumora::createParts()
     pages = new PageManager(this, tabs, modes, menu);
     launcher = new Launcher(this, tabs, pages, modes, new ToolCommands(this, tabs, pages));
     updates = new UpdateCheck(this);
+    shownShade = Theme::shade;
+    connect(qApp, &QGuiApplication::paletteChanged, this, &Lumora::followTheme, Qt::QueuedConnection);
 
     connect(tabs, &PageTabs::captionChanged, this, [this](const QString &caption) {
         setWindowTitle(caption.isEmpty() ? product::name : caption + " - " + product::name);
@@ -121,6 +123,19 @@ void Lumora::createParts()
             },
             Qt::QueuedConnection);
     });
+}
+
+// The desktop may turn dark or light at any time.
+void Lumora::followTheme()
+{
+    if (std::exchange(shownShade, Theme::shade) == Theme::shade)
+        return;
+    if (BrowserWindow *browser = pages->browser())
+        browser->themeChanged();
+    for (BaseViewWindow *viewer : tabs->viewers())
+        viewer->settingsChanged(*ViewSettings::instance());
+    if (BrowserViewWindow *viewer = pages->browserViewer())
+        viewer->settingsChanged(*ViewSettings::instance());
 }
 
 void Lumora::updateCommands()

@@ -53,6 +53,7 @@ private:
     void restoreWindowGeometry();
     void storeWindowGeometry(const QByteArray &geometry);
     void createParts();
+    void followTheme();
     void updateCommands();
     void openHandedOver();
     void runSettingsDialog(int request);
@@ -67,4 +68,5 @@ private:
     UpdateCheck *updates;
     QByteArrayList handedOver; // arguments of other instances, still to be opened
     bool closed = false;
+    int shownShade; // one of Theme::shade
 };

@@ -302,6 +302,12 @@ void BrowserWindow::settingsChanged(const MyThumbSettings &settings)
     parts.preview->applySettings(*ViewSettings::instance());
 }
 
+void BrowserWindow::themeChanged()
+{
+    parts.files->updateHiddenFiles();
+    parts.preview->applySettings(*ViewSettings::instance());
+}
+
 void BrowserWindow::thumbnailsMustBeRefreshed(int)
 {
     parts.files->refreshAllThumbnails();

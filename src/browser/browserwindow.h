@@ -89,6 +89,7 @@ public slots:
     void filesRefresh();
     void settingsChanged(const ViewSettings &settings);
     void settingsChanged(const MyThumbSettings &settings);
+    void themeChanged();
     void thumbnailsMustBeRefreshed(int);
 
     // Opening

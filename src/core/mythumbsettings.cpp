@@ -44,7 +44,7 @@ static void listBrowserFields(QSettings &settings, SettingsFields::Direction dir
     f.field("use4VideoThumb", s.use4VideoThumb);
     for (size_t i = 0; i < std::size(s.folderColor); ++i)
         f.color(QString("folderColor%1").arg(i + 1), s.folderColor[i]);
-    f.color("prevBackColor", s.prevBackColor);
+    f.field("prevBackColor", s.prevBackColor);
     f.field("useRating", s.useRating);
     f.field("scrollPerThumb", s.scrollPerThumb);
     f.field("keyDelayedPrev", s.keyDelayedPrev);

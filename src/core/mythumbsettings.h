@@ -39,7 +39,7 @@ public:
     bool use4VideoThumb = true;
     QColor folderColor[5]
         = { { 255, 255, 170 }, { 255, 200, 74 }, { 197, 140, 0 }, { 250, 210, 105 }, { 172, 140, 53 } };
-    QColor prevBackColor{ 241, 241, 241 };
+    ThemeValue<QColor> prevBackColor{ { 241, 241, 241 }, { 55, 55, 55 }, { 0, 0, 0 } };
     bool useRating = true;
     bool scrollPerThumb = true;
     bool keyDelayedPrev = false;

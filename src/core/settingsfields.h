@@ -6,6 +6,7 @@
 #pragma once
 
 #include "core/colorsetting.h"
+#include "core/themevalue.h"
 
 #include <QSettings>
 
@@ -17,6 +18,7 @@ public:
     SettingsFields(QSettings &settings, Direction direction, const QString &group = QString())
         : settings(&settings)
         , direction(direction)
+        , theme(settings.value("Start/style").toInt())
     {
         settings.beginGroup(group);
     }
@@ -42,6 +44,22 @@ public:
             settings->setValue(key, value);
         else if (settings->contains(key) && isUsable<T>(settings->value(key)))
             value = settings->value(key).template value<T>();
+    }
+
+    template <class T>
+    void field(const QString &key, ThemeValue<T> &themed)
+    {
+        const T usual = themed.usualIn(theme);
+        T value = direction == Load ? usual : T(themed);
+        if constexpr (std::is_same_v<T, QColor>)
+            color(key, value);
+        else
+            field(key, value);
+        // Earlier versions stored the theme's values, too, and didn't tell them from the user's.
+        bool isChosen = direction == Load ? value != usual : themed.isChosen();
+        field(key + "IsChosen", isChosen);
+        if (direction == Load)
+            themed.restore(value, isChosen);
     }
 
     // A key that is set by hand and never written back.
@@ -74,4 +92,5 @@ private:
     QSettings *settings = nullptr;
     QVariantMap *values = nullptr;
     Direction direction;
+    int theme = Theme::Default; // of the whole file
 };

@@ -7,7 +7,7 @@ static constexpr int maxFormatColors = 256;
 
 static void listFields(QSettings &settings, SettingsFields::Direction direction, ThumbAppearance &s)
 {
-    SettingsFields f(settings, direction);
+    SettingsFields f(settings, direction, "Appearance");
     f.field("imageAlign", s.imageAlign);
     f.field("useLabelSpacing", s.useLabelSpacing);
     f.field("labelAlign", s.labelAlign);
@@ -16,14 +16,14 @@ static void listFields(QSettings &settings, SettingsFields::Direction direction,
     f.field("itemSpacing", s.itemSpacing);
     f.field("useShadow", s.useShadow);
     f.field("borderSize", s.borderSize);
-    f.color("borderColor", s.borderColor);
+    f.field("borderColor", s.borderColor);
     f.field("useThumbBackColor", s.useThumbBackColor);
-    f.color("thumbBackColor", s.thumbBackColor);
+    f.field("thumbBackColor", s.thumbBackColor);
     f.field("thumbBorderSize", s.thumbBorderSize);
-    f.color("thumbBorderColor", s.thumbBorderColor);
+    f.field("thumbBorderColor", s.thumbBorderColor);
     f.field("thumbPadding", s.thumbPadding);
-    f.color("defaultLabelColor", s.defaultLabelColor);
-    f.color("defaultLabelBColor", s.defaultLabelBColor);
+    f.field("defaultLabelColor", s.defaultLabelColor);
+    f.field("defaultLabelBColor", s.defaultLabelBColor);
     f.field("useFormatColor", s.useFormatColor);
     f.color("selectedColor", s.selectedColor);
     f.readOnly("detailColoredRating", s.detailColoredRating);
@@ -89,8 +89,8 @@ static void saveFormatColors(QSettings &settings, const QVector<ColourLabelInfo>
 void ThumbAppearance::load(QSettings &settings)
 {
     *this = ThumbAppearance();
-    settings.beginGroup("Appearance");
     listFields(settings, SettingsFields::Load, *this);
+    settings.beginGroup("Appearance");
     if (settings.contains("thumbLabels")) {
         thumbLabels.clear();
         for (const QString &row : settings.value("thumbLabels").toString().split(' ', Qt::SkipEmptyParts))
@@ -113,8 +113,8 @@ void ThumbAppearance::save(QSettings &settings) const
         rows += QString::number(row) + ' ';
 
     ThumbAppearance copy = *this;
-    settings.beginGroup("Appearance");
     listFields(settings, SettingsFields::Save, copy);
+    settings.beginGroup("Appearance");
     settings.setValue("thumbLabels", rows);
     saveLineColors(settings, "labelColor-", labelColors);
     saveLineColors(settings, "labelBColor-", labelBColors);

@@ -2,6 +2,8 @@
 // one, and file lists outside the browser take a copy.
 #pragma once
 
+#include "core/themevalue.h"
+
 #include <QColor>
 #include <QFont>
 #include <QHash>
@@ -48,14 +50,14 @@ struct ThumbAppearance {
     int displayWidth = 96;
     int displayHeight = 96;
     int itemSpacing = 0;
-    bool useShadow = true;
+    ThemeValue<bool> useShadow{ true, false, false };
     int borderSize = 1;
-    QColor borderColor{ 172, 172, 172 };
+    ThemeValue<QColor> borderColor{ { 172, 172, 172 }, { 38, 38, 38 }, { 25, 25, 25 } };
     QVector<int> thumbLabels{ 1, 55, 2, 39, 54 }; // rows of the info-field table
     QStringList customLabels{ "(({EXIF:Focal Length}mm f/{EXIF:F-Number} {EXIF:Exposure Time}s {EXIF:ISO Value}iso))",
         "{Width}x{Height} - {Size KB}", "", "", "" };
-    QColor defaultLabelColor{ 0, 0, 0 };
-    QColor defaultLabelBColor{ 210, 210, 210 };
+    ThemeValue<QColor> defaultLabelColor{ { 0, 0, 0 }, { 225, 225, 225 }, { 225, 225, 225 } };
+    ThemeValue<QColor> defaultLabelBColor{ { 210, 210, 210 }, { 38, 38, 38 }, { 25, 25, 25 } };
     // One for each label line; invalid stands for the default.
     QVector<QColor> labelColors = QVector<QColor>(thumbLabels.size());
     QVector<QColor> labelBColors = QVector<QColor>(thumbLabels.size());
@@ -65,9 +67,9 @@ struct ThumbAppearance {
     QFont labelFont;
     int imageAlign = 1; // 0 top, 1 centre, 2 bottom
     bool useThumbBackColor = true;
-    QColor thumbBackColor{ 234, 234, 234 };
+    ThemeValue<QColor> thumbBackColor{ { 234, 234, 234 }, { 38, 38, 38 }, { 25, 25, 25 } };
     int thumbBorderSize = 3;
-    QColor thumbBorderColor{ 255, 255, 255 };
+    ThemeValue<QColor> thumbBorderColor{ { 255, 255, 255 }, { 38, 38, 38 }, { 25, 25, 25 } };
     int thumbPadding = 10;
     uint overlayIcons = 0xFFFF;
     bool interactive = true;

@@ -35,8 +35,8 @@ static void listFields(QSettings &settings, SettingsFields::Direction direction,
     f.field("prevSize", s.prevSize);
     f.field("useAnimation", s.useAnimation);
     f.field("iconSnapshot", s.iconSnapshot);
-    f.color("backColor", s.backColor);
-    f.color("fullBackColor", s.fullBackColor);
+    f.field("backColor", s.backColor);
+    f.field("fullBackColor", s.fullBackColor);
     f.field("useChecker", s.useChecker);
     f.color("checkerColor1", s.checkerColor1, true);
     f.color("checkerColor2", s.checkerColor2, true);

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "core/jobsettings.h"
+#include "core/themevalue.h"
 
 #include <QColor>
 #include <QFont>
@@ -40,8 +41,8 @@ public:
     bool iconSnapshot = false;
 
     // Canvas
-    QColor backColor{ 241, 241, 241 };
-    QColor fullBackColor{ 241, 241, 241 };
+    ThemeValue<QColor> backColor{ { 241, 241, 241 }, { 55, 55, 55 }, { 0, 0, 0 } };
+    ThemeValue<QColor> fullBackColor = backColor;
     bool useChecker = true;
     QColor checkerColor1{ 255, 255, 255 };
     QColor checkerColor2{ 240, 240, 240 };

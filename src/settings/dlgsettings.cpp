@@ -58,6 +58,7 @@ DlgSettings::DlgSettings(QWidget *parent)
     connect(ui->lwList, &QListWidget::currentItemChanged, this, &DlgSettings::onSelectionChanged);
     connect(ui->leFilter, &QLineEdit::textChanged, this, &DlgSettings::onFilter);
     ui->leFilter->installEventFilter(this);
+    connect(qApp, &QGuiApplication::paletteChanged, this, &DlgSettings::reloadThemeColors, Qt::QueuedConnection);
 }
 
 DlgSettings::~DlgSettings() = default;
@@ -105,12 +106,17 @@ DlgSettingsPanel *DlgSettings::page(int index)
     connect(page, &Panel::thumbnailsMustBeRefreshed, this, &DlgSettings::thumbnailsMustBeRefreshed);
     connect(page, &Panel::filesUpdateRequested, this, &DlgSettings::filesUpdateRequested);
     connect(page, &Panel::settingsRequested, this, &DlgSettings::onSettingsRequested);
-    connect(page, &Panel::themeChanged, this, [this](int theme) {
-        appliedTheme = theme;
-        for (Panel *shown : loadedPages())
-            shown->reloadThemeColors();
+    connect(page, &Panel::themeChanged, this, [this] {
+        themeWasChosen = true;
+        reloadThemeColors();
     });
     return page;
+}
+
+void DlgSettings::reloadThemeColors()
+{
+    for (DlgSettingsPanel *shown : loadedPages())
+        shown->reloadThemeColors();
 }
 
 QVector<DlgSettingsPanel *> DlgSettings::loadedPages() const
@@ -226,8 +232,8 @@ bool DlgSettings::execAndApply(int request)
     } else {
         // The browser shows a preview by taking it into the live record. A theme stays.
         *MyThumbSettings::instance() = beforePreviews;
-        if (appliedTheme)
-            applyThemeColors(*appliedTheme);
+        if (themeWasChosen)
+            applyThemeColors();
     }
     // After Cancel this ends the previews.
     emit settingsChanged(*ViewSettings::instance());

@@ -6,7 +6,6 @@
 #include <QVector>
 
 #include <memory>
-#include <optional>
 
 class DlgSettingsPanel;
 class MyThumbSettings;
@@ -62,6 +61,7 @@ private:
     void fillList();
     DlgSettingsPanel *page(int index);
     QVector<DlgSettingsPanel *> loadedPages() const;
+    void reloadThemeColors();
     int rowForRequest(int request);
     bool matchesFilter(const QListWidgetItem *row, const QString &text);
     void saveRecords();
@@ -69,5 +69,5 @@ private:
     std::unique_ptr<Ui::DlgSettingsClass> ui;
     QVector<DlgSettingsPanel *> pages; // null until built
     int openingRequest = GeneralRequest;
-    std::optional<int> appliedTheme;
+    bool themeWasChosen = false;
 };

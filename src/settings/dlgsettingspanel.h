@@ -21,7 +21,7 @@ public:
     virtual void load() = 0;
     virtual void store() = 0;
 
-    // The theme has written other colours into the live records.
+    // With another theme, the live records have other colours.
     virtual void reloadThemeColors() {}
 
     // Asks for a folder, starting at the given one. The answer ends with "/".
@@ -36,7 +36,7 @@ signals:
     void thumbnailsMustBeRefreshed(int);
     void filesUpdateRequested();
     void settingsRequested(int panel);
-    void themeChanged(int theme);
+    void themeChanged();
 
 protected slots:
     // A widget with a live preview has changed.

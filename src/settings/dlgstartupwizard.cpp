@@ -1,24 +1,11 @@
 #include "settings/dlgstartupwizard.h"
 
 #include "core/appsettings.h"
-#include "core/colorsetting.h"
 #include "core/product.h"
 #include "core/settingshelper.h"
 #include "settings/shellintegration.h"
 #include "ui_dlgstartupwizard.h"
 #include "widgets/theme/theme.h"
-
-static void saveDarkColors(QSettings &settings, int theme)
-{
-    const QColor canvas = theme == Theme::Dark ? QColor(55, 55, 55) : QColor(0, 0, 0);
-    const QColor cell = theme == Theme::Dark ? QColor(38, 38, 38) : QColor(25, 25, 25);
-    for (const char *key : { "Viewer/fullBackColor", "Viewer/backColor", "Browser/prevBackColor" })
-        saveColorSetting(settings, key, canvas);
-    for (const char *key : { "defaultLabelBColor", "thumbBackColor", "thumbBorderColor", "borderColor" })
-        saveColorSetting(settings, QString("Appearance/") + key, cell);
-    saveColorSetting(settings, "Appearance/defaultLabelColor", QColor(225, 225, 225));
-    settings.setValue("Appearance/useShadow", false);
-}
 
 DlgStartupWizard::DlgStartupWizard(QWidget *parent)
     : QDialog(parent)
@@ -81,8 +68,6 @@ void DlgStartupWizard::execAndApply()
     settings.setValue("Start/language", ui->cbLanguage->currentLanguage());
     settings.setValue("General/useAnonymousLogs", ui->cbLogs->isChecked());
     settings.setValue("Start/style", chosenTheme());
-    if (chosenTheme() == Theme::Dark || chosenTheme() == Theme::Black)
-        saveDarkColors(settings, chosenTheme());
     settings.sync();
 }
 

@@ -6,6 +6,8 @@
 // GUI thread; a short-lived value.
 #pragma once
 
+#include "core/themevalue.h"
+
 #include <QList>
 #include <QPair>
 
@@ -45,6 +47,13 @@ public:
     void field(QLineEdit *edit, QString &text) const;
     void field(MyColorButton *button, QColor &color) const;
     void field(FontButton *button, QFont &font) const;
+    template <class Control, class T>
+    void field(Control *control, ThemeValue<T> &themed) const
+    {
+        T value = themed;
+        field(control, value);
+        themed = value;
+    }
     void inverted(QAbstractButton *box, bool &value) const;
     void either(QAbstractButton *whenTrue, QAbstractButton *whenFalse, bool &value) const;
 

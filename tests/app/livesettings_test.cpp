@@ -110,9 +110,10 @@ private slots:
             showRow(dialog, "General");
             control<QComboBox>(dialog, "cbTheme")->setCurrentText("Dark");
         });
+        const QColor cell = MyThumbSettings::instance()->appearance.thumbBackColor;
         applyTheme(Theme::Default);
         QCOMPARE(MyThumbSettings::instance()->appearance.thumbPadding, ThumbAppearance().thumbPadding);
-        QCOMPARE(MyThumbSettings::instance()->appearance.thumbBackColor, QColor(38, 38, 38));
+        QCOMPARE(cell, QColor(38, 38, 38));
     }
 
     void spaceKeyFollowsItsSettingAndGivesWay()

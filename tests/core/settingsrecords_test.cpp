@@ -52,7 +52,7 @@ private slots:
             = ini("[Viewer]\nbackColor=1 2 3 4\ncheckerColor1=1 2 3 4\nclearColor=1  2\nkeyScrollSpeed=7\n");
         ViewSettings view;
         view.load(*settings);
-        QCOMPARE(view.backColor, QColor(241, 241, 241));
+        QCOMPARE(QColor(view.backColor), QColor(241, 241, 241));
         QCOMPARE(view.checkerColor1, QColor(1, 2, 3, 4));
         QCOMPARE(view.keyScrollSpeed, 7);
 
@@ -60,6 +60,46 @@ private slots:
         view.save(*settings);
         QCOMPARE(settings->value("Viewer/keyScrollSpeed").toInt(), 7);
         QCOMPARE(settings->value("Viewer/checkerColor1").toString(), "1 2 3 4");
+    }
+
+    void colorsFollowTheThemeUntilTheUserChooses()
+    {
+        const QColor light(0, 0, 0), dark(225, 225, 225), red(255, 0, 0);
+        const struct {
+            const char *stored;
+            QColor inLight, inDark;
+        } cases[] = {
+            { "", light, dark },
+            // By versions that stored all of them
+            { "[Start]\nstyle=0\n[Appearance]\ndefaultLabelColor=0 0 0\n", light, dark },
+            { "[Start]\nstyle=-2\n[Appearance]\ndefaultLabelColor=225 225 225\n", light, dark },
+            { "[Start]\nstyle=-2\n[Appearance]\ndefaultLabelColor=0 0 0\n", light, light },
+            { "[Appearance]\ndefaultLabelColor=255 0 0\n", red, red },
+        };
+        const auto inBoth = [](const ThumbAppearance &appearance) {
+            Theme::shade = Theme::Dark;
+            const QColor inDark = appearance.defaultLabelColor;
+            Theme::shade = Theme::Light;
+            return std::pair<QColor, QColor>(appearance.defaultLabelColor, inDark);
+        };
+        for (const auto &c : cases) {
+            const auto settings = ini(c.stored);
+            ThumbAppearance appearance;
+            appearance.load(*settings);
+            QCOMPARE(inBoth(appearance), std::pair(c.inLight, c.inDark));
+            Theme::shade = Theme::Dark;
+            appearance.save(*settings);
+            appearance.load(*settings);
+            QCOMPARE(inBoth(appearance), std::pair(c.inLight, c.inDark));
+
+            // Black on white, chosen in the dark, is what the light theme has anyway.
+            Theme::shade = Theme::Dark;
+            appearance.defaultLabelColor = light;
+            Theme::shade = Theme::Light;
+            appearance.save(*settings);
+            appearance.load(*settings);
+            QCOMPARE(inBoth(appearance), std::pair(light, light));
+        }
     }
 
     void browserSettingsSurviveTheFile()

@@ -249,10 +249,13 @@ private slots:
                 showRow(dialog, row);
             control<QComboBox>(dialog, "cbTheme")->setCurrentText("Dark");
         });
+        const QColor canvas = MyThumbSettings::instance()->prevBackColor,
+                     full = ViewSettings::instance()->fullBackColor;
+        const QColor cell = MyThumbSettings::instance()->appearance.thumbBackColor;
         applyTheme(Theme::Default);
-        QCOMPARE(MyThumbSettings::instance()->prevBackColor, QColor(55, 55, 55));
-        QCOMPARE(MyThumbSettings::instance()->appearance.thumbBackColor, QColor(38, 38, 38));
-        QCOMPARE(ViewSettings::instance()->fullBackColor, QColor(55, 55, 55));
+        QCOMPARE(canvas, QColor(55, 55, 55));
+        QCOMPARE(cell, QColor(38, 38, 38));
+        QCOMPARE(full, QColor(55, 55, 55));
     }
 
     void autoCorrectRowsStayTogether()

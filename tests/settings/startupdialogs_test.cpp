@@ -37,7 +37,9 @@ private slots:
         QCOMPARE(AppSettings::instance()->settingsMode(), AppOptions::NativeStore);
         QCOMPARE(AppSettings::instance()->dbThumbFlag, AppOptions::UserFolder);
         QCOMPARE(AppSettings::instance()->settings().value("Start/style").toInt(), Theme::Black);
-        QCOMPARE(MyThumbSettings::instance()->appearance.thumbBackColor, QColor(25, 25, 25));
+        applyStoredTheme();
+        QCOMPARE(QColor(MyThumbSettings::instance()->appearance.thumbBackColor), QColor(25, 25, 25));
+        applyTheme(Theme::Default);
         QVERIFY(!AppSettings::instance()->useAnonymousLogs); // no such question was asked
         QVERIFY(hasBrowseWithVerbs());
     }

@@ -42,7 +42,8 @@ ThumbnailSettings::ThumbnailSettings()
 {
     const MyThumbSettings &browser = *MyThumbSettings::instance();
     const QColor *colors = browser.folderColor;
-    const QColor background = browser.appearance.useThumbBackColor ? browser.appearance.thumbBackColor : Qt::white;
+    const QColor background
+        = browser.appearance.useThumbBackColor ? browser.appearance.thumbBackColor : QColor(Qt::white);
     folderColors = { colors[0], colors[1], colors[2], colors[3], colors[4], background };
     fourVideoFrames = browser.use4VideoThumb;
     fourFolderPictures = browser.use4Thumb;

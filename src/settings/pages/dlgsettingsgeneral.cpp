@@ -179,12 +179,11 @@ void DlgSettingsGeneral::onStyle()
     }
     store.setValue("Start/style", theme);
     // A style sheet says nothing of what is behind pictures. The user's own colours stay unless they clash.
-    const bool darkPictures = MyThumbSettings::instance()->prevBackColor.lightness() < 128;
+    const bool darkPictures = QColor(MyThumbSettings::instance()->prevBackColor).lightness() < 128;
     if (isCustom && darkPictures == isDarkInterface())
         return;
-    const int colors = !isCustom ? theme : isDarkInterface() ? Theme::Dark : Theme::Light;
-    applyThemeColors(colors);
-    emit themeChanged(colors);
+    applyThemeColors();
+    emit themeChanged();
     emit settingsChanged(*ViewSettings::instance());
     emit settingsChanged(*MyThumbSettings::instance());
 }

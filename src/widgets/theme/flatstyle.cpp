@@ -594,12 +594,11 @@ int FlatStyle::styleHint(
 }
 
 // Fusion's own grey is too faint to read what a disabled option would do.
-QPalette FlatStyle::standardPalette() const
+void FlatStyle::polish(QPalette &palette)
 {
-    QPalette palette = QProxyStyle::standardPalette();
+    QProxyStyle::polish(palette);
     for (QPalette::ColorRole role : { QPalette::WindowText, QPalette::Text, QPalette::ButtonText })
         palette.setColor(QPalette::Disabled, role, QColor(145, 145, 145));
-    return palette;
 }
 
 // In the field with which a dialog opens. Who typed 300 before the 72 that stands there would get 30072.

@@ -24,8 +24,8 @@ public:
     int pixelMetric(PixelMetric metric, const QStyleOption *option, const QWidget *widget) const override;
     int styleHint(
         StyleHint hint, const QStyleOption *option, const QWidget *widget, QStyleHintReturn *result) const override;
-    QPalette standardPalette() const override;
     using QProxyStyle::polish;
+    void polish(QPalette &palette) override;
     void polish(QWidget *widget) override;
     QIcon standardIcon(StandardPixmap which, const QStyleOption *option, const QWidget *widget) const override;
 

@@ -8,7 +8,9 @@
 #include "widgets/theme/flatstyle.h"
 
 static int appliedTheme = Theme::Default;
-static bool darkInterface = false;
+// What the theme has set. The desktop may replace both at any time.
+static QPalette ownPalette;
+static QPointer<QStyle> ownStyle;
 
 static QColor gray(int level)
 {
@@ -41,6 +43,16 @@ static void setInactiveHighlight(QPalette &palette)
 static QPalette lightPalette()
 {
     QPalette palette = QApplication::style()->standardPalette();
+    QApplication::style()->polish(palette);
+    setInactiveHighlight(palette);
+    return palette;
+}
+
+// The desktop's, which may be light or dark.
+static QPalette defaultPalette()
+{
+    QApplication::setPalette(QPalette());
+    QPalette palette = QApplication::palette();
     setInactiveHighlight(palette);
     return palette;
 }
@@ -101,6 +113,14 @@ static QString builtInStyleSheet(const QString &name)
     return readText(folder + name + ".qss") + readText(folder + "darkcommon.qss");
 }
 
+static QPalette paletteOf(int theme)
+{
+    return theme == Theme::Dark ? darkPalette()
+        : theme == Theme::Black ? blackPalette()
+        : theme == Theme::Light ? lightPalette()
+                                : defaultPalette();
+}
+
 // A widget that was made under a style sheet doesn't follow the application's palette when the sheet is gone. Qt also
 // gives it for its own what it had only inherited; nobody else sets the colours of buttons.
 static void setPaletteEverywhere(const QPalette &palette)
@@ -114,11 +134,49 @@ static void setPaletteEverywhere(const QPalette &palette)
     }
 }
 
+// Everything else that depends on the theme goes by these colours, as no desktop tells reliably whether it is dark.
+static void usePalette(const QPalette &palette)
+{
+    const bool isDark = palette.color(QPalette::Window).lightness() < 128;
+    Theme::shade = appliedTheme == Theme::Black ? Theme::Black : isDark ? Theme::Dark : Theme::Light;
+    setThemeIconPaths();
+    setPaletteEverywhere(palette);
+    ownPalette = QApplication::palette();
+    // Some desktops never tell a program again that has set one.
+    QCoreApplication::setAttribute(Qt::AA_SetPalette, appliedTheme != Theme::Default);
+}
+
+static void onDesktopChanged();
+
+static void watchDesktop()
+{
+    static const QMetaObject::Connection palette
+        = QObject::connect(qApp, &QGuiApplication::paletteChanged, qApp, onDesktopChanged, Qt::QueuedConnection);
+    if (ownStyle != QApplication::style()) {
+        ownStyle = QApplication::style();
+        QObject::connect(ownStyle, &QObject::destroyed, qApp, onDesktopChanged, Qt::QueuedConnection);
+    }
+}
+
+// When the user gives his desktop another look, KDE sets its style and colours in all programs, whatever theme they
+// have.
+static void onDesktopChanged()
+{
+    const bool keepsStyle = appliedTheme == Theme::Default || QApplication::style() == ownStyle;
+    if (keepsStyle && QApplication::palette() == ownPalette)
+        return;
+    if (appliedTheme == Theme::Default)
+        usePalette(defaultPalette());
+    else if (appliedTheme == Theme::Custom)
+        applyCustomSheet(qApp->styleSheet());
+    else
+        applyTheme(appliedTheme);
+}
+
 bool applyTheme(int theme)
 {
     const QString nativeStyle = platform::nativeStyleName();
     appliedTheme = theme;
-    darkInterface = theme == Theme::Dark || theme == Theme::Black;
     if (theme == Theme::Custom)
         return false;
 
@@ -128,12 +186,10 @@ bool applyTheme(int theme)
         return true;
 
     useStyle(theme == Theme::Default ? nativeStyle : "fusion");
-    setPaletteEverywhere(theme == Theme::Dark ? darkPalette()
-            : theme == Theme::Black           ? blackPalette()
-                                              : lightPalette());
-    setThemeIconPaths();
-    if (darkInterface)
+    usePalette(paletteOf(theme));
+    if (theme == Theme::Dark || theme == Theme::Black)
         qApp->setStyleSheet(builtInStyleSheet(theme == Theme::Dark ? "dark" : "black"));
+    watchDesktop();
     return true;
 }
 
@@ -141,28 +197,20 @@ void applyStoredTheme()
 {
     const AppSettings *settings = AppSettings::instance();
     const int theme = settings->settings().value("Start/style", Theme::Default).toInt();
-    if (!applyTheme(std::min<int>(theme, Theme::Custom)))
-        applyStyleSheet(settings->userDataFolder());
+    if (!applyTheme(std::min<int>(theme, Theme::Custom)) && !applyStyleSheet(settings->userDataFolder()))
+        applyTheme(Theme::Default);
 }
 
-void applyThemeColors(int theme)
+void applyThemeColors()
 {
-    const bool dark = theme == Theme::Dark || theme == Theme::Black;
-    const QColor canvas = gray(theme == Theme::Dark ? 55 : theme == Theme::Black ? 0 : 241);
-    const QColor darkCell = gray(theme == Theme::Dark ? 38 : 25);
-
-    ViewSettings::instance()->backColor = canvas;
-    ViewSettings::instance()->fullBackColor = canvas;
-    MyThumbSettings::instance()->prevBackColor = canvas;
-
-    const ThumbAppearance light;
-    ThumbAppearance &appearance = MyThumbSettings::instance()->appearance;
-    appearance.useShadow = !dark;
-    appearance.defaultLabelColor = dark ? gray(225) : light.defaultLabelColor;
-    appearance.defaultLabelBColor = dark ? darkCell : light.defaultLabelBColor;
-    appearance.thumbBackColor = dark ? darkCell : light.thumbBackColor;
-    appearance.borderColor = dark ? darkCell : light.borderColor;
-    appearance.thumbBorderColor = dark ? darkCell : light.thumbBorderColor;
+    ViewSettings *viewer = ViewSettings::instance();
+    MyThumbSettings *browser = MyThumbSettings::instance();
+    ThumbAppearance &thumbnails = browser->appearance;
+    for (ThemeValue<QColor> *color : { &viewer->backColor, &viewer->fullBackColor, &browser->prevBackColor,
+             &thumbnails.defaultLabelColor, &thumbnails.defaultLabelBColor, &thumbnails.thumbBackColor,
+             &thumbnails.borderColor, &thumbnails.thumbBorderColor })
+        color->followTheme();
+    thumbnails.useShadow.followTheme();
 }
 
 bool applyStyleSheet(const QString &folder)
@@ -177,21 +225,19 @@ void applyCustomSheet(const QString &sheet)
 {
     QDir::setSearchPaths("UI", { QCoreApplication::applicationDirPath() + "/UI" });
     useStyle("fusion");
-    QApplication::setPalette(lightPalette());
+    usePalette(lightPalette());
     qApp->setStyleSheet(sheet);
     // What the sheet leaves alone, such as icons and check marks, must stand out from its background.
     QMainWindow probe;
     probe.resize(8, 8);
-    darkInterface = probe.grab().toImage().pixelColor(4, 4).lightness() < 128;
-    if (darkInterface)
-        QApplication::setPalette(darkPalette());
-    setThemeIconPaths();
+    if (probe.grab().toImage().pixelColor(4, 4).lightness() < 128)
+        usePalette(darkPalette());
+    watchDesktop();
 }
 
 void setThemeIconPaths()
 {
-    // The desktop's own style may be a dark one.
-    useIconTheme(darkInterface || QApplication::palette().color(QPalette::Window).lightness() < 128);
+    useIconTheme(isDarkInterface());
 }
 
 int currentTheme()
@@ -201,5 +247,5 @@ int currentTheme()
 
 bool isDarkInterface()
 {
-    return darkInterface;
+    return Theme::shade != Theme::Light;
 }

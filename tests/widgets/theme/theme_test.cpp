@@ -1,3 +1,5 @@
+#include "core/mythumbsettings.h"
+#include "core/viewsettings.h"
 #include "tests/support/testing.h"
 #include "widgets/theme/theme.h"
 #include "widgets/themedmenu.h"
@@ -9,6 +11,34 @@
 #include <QPainter>
 #include <QScrollBar>
 #include <QStyleOption>
+
+#include <private/qguiapplication_p.h>
+#include <qpa/qplatformtheme.h>
+#include <qpa/qwindowsysteminterface.h>
+
+// A desktop whose colours the user changes.
+class Desktop : public QPlatformTheme {
+public:
+    Desktop()
+        : usual(std::exchange(QGuiApplicationPrivate::platform_theme, this))
+    {
+    }
+    ~Desktop() override { QGuiApplicationPrivate::platform_theme = usual; }
+
+    void setWindowColor(const QColor &color)
+    {
+        colors = QPalette(color);
+        QWindowSystemInterface::handleThemeChange(nullptr);
+        QWindowSystemInterface::flushWindowSystemEvents();
+        QCoreApplication::processEvents();
+    }
+
+private:
+    const QPalette *palette(Palette type) const override { return type == SystemPalette ? &colors : nullptr; }
+
+    QPlatformTheme *const usual;
+    QPalette colors;
+};
 
 class ThemeTest : public QObject {
     Q_OBJECT
@@ -34,6 +64,36 @@ private slots:
         QVERIFY(!isDarkInterface() && qApp->styleSheet().isEmpty());
         QCOMPARE(QApplication::palette(), light);
         QVERIFY(menuBackground().lightness() > 200);
+    }
+
+    void defaultFollowsTheDesktop()
+    {
+        Desktop desktop;
+        const QColor pale(240, 240, 240), dim(40, 44, 48);
+        const ThumbAppearance &cells = MyThumbSettings::instance()->appearance;
+        const auto shown = [&] {
+            return QList<QColor>{ QApplication::palette().color(QPalette::Window), cells.thumbBackColor,
+                ViewSettings::instance()->backColor };
+        };
+        applyTheme(Theme::Default);
+        ViewSettings::instance()->backColor = Qt::blue;
+        for (int time = 0; time < 2; ++time) {
+            desktop.setWindowColor(dim);
+            QVERIFY(isDarkInterface());
+            QCOMPARE(shown(), (QList<QColor>{ dim, { 38, 38, 38 }, Qt::blue }));
+            desktop.setWindowColor(pale);
+            QVERIFY(!isDarkInterface());
+            QCOMPARE(shown(), (QList<QColor>{ pale, { 234, 234, 234 }, Qt::blue }));
+        }
+        // As KDE does it, which asks nobody.
+        applyTheme(Theme::Light);
+        const QPalette light = QApplication::palette();
+        QApplication::setPalette(QPalette(dim));
+        QCoreApplication::processEvents();
+        QCOMPARE(QApplication::palette(), light);
+
+        applyThemeColors();
+        QCOMPARE(QColor(ViewSettings::instance()->backColor), QColor(241, 241, 241));
     }
 
     void customSheet()
