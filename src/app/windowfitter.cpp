@@ -76,7 +76,7 @@ void WindowFitter::onResizeRequested(const QSize &size, const QSize &zoomedSize,
     if (previousGeometry.isNull()) {
         previousGeometry = window->geometry();
         if (const BrowserWindow *browser = tabs->pages<BrowserWindow>().value(0))
-            browserState = browser->QMainWindow::saveState();
+            browserState = browser->saveBars();
     }
 
     WindowMeasures measures;
@@ -104,7 +104,7 @@ void WindowFitter::onCurrentPageChanged()
         return;
     window->setGeometry(std::exchange(previousGeometry, {}));
     if (!browserState.isEmpty())
-        browser->QMainWindow::restoreState(std::exchange(browserState, {}));
+        browser->restoreBars(std::exchange(browserState, {}));
 }
 
 #include "moc_windowfitter.cpp"

@@ -70,7 +70,7 @@ BrowserDocks::BrowserDocks(const BrowserParts &parts)
 
 bool BrowserDocks::isOpen(Dock which) const
 {
-    return !docks[which]->isHidden();
+    return AbstractWindow::isOpen(docks[which]);
 }
 
 bool BrowserDocks::isSourcePaneVisible() const

@@ -235,12 +235,12 @@ void BrowserLayout::restoreDocks(const QByteArray &state)
 
 QByteArray BrowserLayout::saveDocks() const
 {
-    return showsThumbnailsOnly() ? stateWithDocks : parts.window->QMainWindow::saveState(0);
+    return showsThumbnailsOnly() ? stateWithDocks : parts.window->saveBars();
 }
 
 void BrowserLayout::settle()
 {
-    if (restoredState.isEmpty() || !parts.window->QMainWindow::restoreState(restoredState, 0))
+    if (restoredState.isEmpty() || !parts.window->restoreBars(restoredState))
         giveFirstSizes();
     if (isFilmStrip())
         parts.docks->dock(Docks::Info)->hide();
@@ -328,7 +328,7 @@ void BrowserLayout::toggleThumbnailsOnly()
 {
     parts.window->setUpdatesEnabled(false);
     if (showsThumbnailsOnly()) {
-        parts.window->QMainWindow::restoreState(std::exchange(stateWithDocks, {}), 0);
+        parts.window->restoreBars(std::exchange(stateWithDocks, {}));
     } else {
         stateWithDocks = saveDocks();
         for (QDockWidget *dock : parts.docks->all() + parts.info->panels())

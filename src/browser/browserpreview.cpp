@@ -12,6 +12,7 @@
 #include "core/viewsettings.h"
 #include "items/model/itemmodel.h"
 #include "items/model/itemselectionmodel.h"
+#include "platform/session.h"
 #include "views/filelist/mythumbview.h"
 #include "views/info/previewinfo.h"
 #include "views/picture/mybitmapview.h"
@@ -181,7 +182,7 @@ void BrowserPreview::showCheckedTabs()
 void BrowserPreview::setPanelVisible(bool visible)
 {
     if (QDockWidget *panel = parts.info->previewPanel())
-        panel->setVisible(visible);
+        platform::setPanelVisible(panel, visible);
 }
 
 void BrowserPreview::toggleAttached()

@@ -62,8 +62,9 @@ BrowserWindow::~BrowserWindow()
     const QObjectList inOrder = { parts.state, parts.commandState, parts.contextMenus, parts.preview, parts.navigation,
         parts.openCommands, parts.fileCommands, parts.itemCommands, parts.viewCommands, parts.tools, parts.layout,
         parts.docks, parts.info };
+    const QList<QDockWidget *> docks = parts.docks->all();
     qDeleteAll(inOrder);
-    qDeleteAll(std::exchange(docks, {}));
+    qDeleteAll(docks);
     delete parts.files;
 }
 
@@ -105,7 +106,6 @@ void BrowserWindow::createWidgets()
 void BrowserWindow::createParts()
 {
     parts.docks = new BrowserDocks(parts);
-    docks = parts.docks->all();
     parts.layout = new BrowserLayout(parts);
     parts.navigation = new BrowserNavigation(parts);
     parts.commandState = new CommandState(parts);

@@ -23,6 +23,11 @@ public:
     virtual QString currentFilename() const = 0;
     // The page comes to the front or goes behind; its floating tool bars and docks follow it.
     virtual void changeVisibility(bool active);
+    // Tool bars and docks that are hidden only with their page are open.
+    static bool isOpen(const QWidget *bar);
+    // QMainWindow's saveState() and restoreState() know nothing of that.
+    QByteArray saveBars() const;
+    bool restoreBars(const QByteArray &state);
     virtual void setFullScreenMode(bool on) = 0;
 
 public slots:
@@ -35,7 +40,6 @@ signals:
 
 protected:
     MainMenu *menu = nullptr; // set by the subclass
-    QList<QDockWidget *> docks;
     // Which bars are to be shown outside full-screen mode.
     bool menuBarVisible = true;
     bool toolBarsVisible = true;
@@ -43,4 +47,7 @@ protected:
 
 protected slots:
     void onToolBarVisibilityChanged(bool visible);
+
+private:
+    bool inFront = true;
 };

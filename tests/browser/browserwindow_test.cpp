@@ -560,6 +560,31 @@ private slots:
         QCOMPARE(openDocks(), before);
     }
 
+    void tornOffPanelsGoWithTheBrowser()
+    {
+        const auto panels = [this] {
+            return QList<QDockWidget *>{ dock("prevD"), window->previewInfo()->previewPanel() };
+        };
+        for (QDockWidget *panel : panels())
+            panel->setFloating(true);
+        window->changeVisibility(false);
+        for (const QDockWidget *panel : panels())
+            QVERIFY(panel->isHidden());
+        QVERIFY(command("cmd_showPreview")->isChecked());
+        window->saveGeometryState(store());
+
+        // The next start has a photo in front.
+        window = std::make_unique<BrowserWindow>(nullptr, nullptr);
+        window->changeVisibility(false);
+        window->restoreSavedState();
+        QCoreApplication::processEvents();
+        for (const QDockWidget *panel : panels())
+            QVERIFY(panel->isHidden());
+        window->changeVisibility(true);
+        for (const QDockWidget *panel : panels())
+            QVERIFY(panel->isFloating() && panel->isVisible());
+    }
+
     void everyLayoutKeepsListAndInfoPane()
     {
         for (int layout : { 8, 9, 0, 1, 2, 3, 4, 5, 6, 7, 12, 8, -1 }) {

@@ -7,6 +7,7 @@
 #include "views/info/infopanels.h"
 #include "views/info/metadatainfoviews.h"
 #include "views/picture/myview.h"
+#include "widgets/abstractwindow.h"
 #include "widgets/tabs/mytabwidgetex.h"
 
 #include <QDockWidget>
@@ -286,7 +287,7 @@ void PreviewInfo::attachPreviewPanel()
 void PreviewInfo::onPreviewVisibilityChanged(bool visible)
 {
     // A dock also says "not visible" when it goes behind another one, or with its whole window.
-    const quint32 mask = visible || !previewDock->isHidden() ? tabMask | PreviewTab : tabMask & ~PreviewTab;
+    const quint32 mask = visible || AbstractWindow::isOpen(previewDock) ? tabMask | PreviewTab : tabMask & ~PreviewTab;
     if (mask != tabMask && (visible || previewDock->parentWidget()->isVisible())) {
         tabMask = mask;
         announceTabs();

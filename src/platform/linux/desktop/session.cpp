@@ -126,9 +126,16 @@ bool platform::moveWithMouse(QWidget *window)
 void platform::setPanelVisible(QDockWidget *panel, bool visible)
 {
     // Wayland tells no program where its windows are dropped.
-    if (visible && panel->isHidden() && !QX11Info::isPlatformX11())
+    const bool comesBack = visible && panel->isHidden() && panel->isFloating() && !QX11Info::isPlatformX11();
+    const QSize size = panel->size();
+    if (comesBack)
         panel->setFloating(false);
     panel->setVisible(visible);
+    if (auto *window = qobject_cast<QMainWindow *>(panel->parentWidget()); window && comesBack) {
+        // Its neighbours have taken its place, and would leave it the least that it can do with.
+        window->resizeDocks({ panel }, { size.width() }, Qt::Horizontal);
+        window->resizeDocks({ panel }, { size.height() }, Qt::Vertical);
+    }
 }
 
 void platform::setPanelVisible(QToolBar *bar, bool visible)
