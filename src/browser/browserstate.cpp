@@ -94,7 +94,7 @@ void BrowserState::showStartLocation()
 // What the first thumbnails need not wait for.
 void BrowserState::finishStart()
 {
-    connect(new CategoryShortcut(parts.window), &CategoryShortcut::shortcutActivated, parts.itemCommands,
+    connect(new CategoryShortcut(parts.window, parts.menu), &CategoryShortcut::shortcutActivated, parts.itemCommands,
         &ItemCommands::assignCategories);
 
     if (DBCheckProcess *check = startCatalogCheck(this)) {

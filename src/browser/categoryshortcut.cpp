@@ -3,12 +3,14 @@
 #include "catalog/cdb.h"
 #include "items/categories/categorymanager.h"
 #include "platform/trace.h"
+#include "widgets/commands/mainmenu.h"
 
 #include <QShortcut>
 
-CategoryShortcut::CategoryShortcut(QWidget *window)
+CategoryShortcut::CategoryShortcut(QWidget *window, MainMenu *menu)
     : QObject(window)
     , window(window)
+    , menu(menu)
 {
     connect(CategoryManager::instance(), &CategoryManager::shortcutChanged, this, &CategoryShortcut::createShortcuts);
     createShortcuts();
@@ -21,6 +23,7 @@ void CategoryShortcut::createShortcuts()
         shortcuts.append(new QShortcut(QKeySequence(text), window));
         connect(shortcuts.last(), &QShortcut::activated, this, [this, text] { onCategoryShortcut(text); });
     }
+    menu->updateSecondKeys();
 }
 
 void CategoryShortcut::onCategoryShortcut(const QString &shortcut)

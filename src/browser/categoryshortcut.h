@@ -4,13 +4,14 @@
 #include <QList>
 #include <QObject>
 
+class MainMenu;
 class QShortcut;
 
 class CategoryShortcut : public QObject {
     Q_OBJECT
 
 public:
-    explicit CategoryShortcut(QWidget *window);
+    CategoryShortcut(QWidget *window, MainMenu *menu);
 
 signals:
     // Several categories may share a key.
@@ -21,5 +22,6 @@ private:
     void onCategoryShortcut(const QString &shortcut);
 
     QWidget *const window;
+    MainMenu *const menu; // the window's
     QList<QShortcut *> shortcuts;
 };

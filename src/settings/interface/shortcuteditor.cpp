@@ -30,7 +30,25 @@ static QKeySequence defaultKeyOf(const QTreeWidgetItem *row)
 static void setKey(QTreeWidgetItem *row, const QKeySequence &key)
 {
     row->setData(KeyColumn, keyRole, key);
-    row->setText(KeyColumn, key.toString(QKeySequence::NativeText));
+}
+
+static QHash<QTreeWidgetItem *, QList<QKeySequence>> allKeys(const QTreeWidget *list)
+{
+    const QList<QTreeWidgetItem *> rows = list->findItems(QString(), Qt::MatchContains);
+    QSet<int> taken;
+    for (const QTreeWidgetItem *row : rows)
+        taken.insert(keyOf(row)[0]);
+    QHash<QTreeWidgetItem *, QList<QKeySequence>> keys;
+    for (QTreeWidgetItem *row : rows)
+        keys.insert(row, keysWith(keyOf(row), row->data(IconColumn, keyRole).toInt(), taken));
+    return keys;
+}
+
+static void showKeys(const QTreeWidget *list)
+{
+    const auto keys = allKeys(list);
+    for (auto row = keys.begin(); row != keys.end(); ++row)
+        row.key()->setText(KeyColumn, QKeySequence::listToString(*row, QKeySequence::NativeText));
 }
 
 // Keys that the windows hold outside these lists. A key with two holders would work for neither.
@@ -62,6 +80,7 @@ static void fillShortcutTree(QTreeWidget *list, const CommandSet &commands, cons
         row->setData(IconColumn, keyRole, command->key);
         setKey(row, keyIn(keys, commands.menuName, row));
     }
+    showKeys(list);
     list->setSortingEnabled(true);
     list->sortByColumn(ActionColumn, Qt::AscendingOrder);
     list->resizeColumnToContents(IconColumn);
@@ -165,23 +184,23 @@ void ShortcutEditor::assign(const QKeySequence &key)
 {
     if (QTreeWidgetItem *row = selectedRow())
         setKey(row, key);
+    showKeys(shownList());
     onShortcutItemSelection();
 }
 
 // False when the user wants one of them to keep it.
 bool ShortcutEditor::takeFromOtherCommands(const QKeySequence &key)
 {
-    QList<QTreeWidgetItem *> holders;
-    for (QTreeWidgetItemIterator row(shownList(), QTreeWidgetItemIterator::Unselected); *row; ++row) {
-        if (!key.isEmpty() && keyOf(*row) == key)
-            holders << *row;
-    }
-    for (QTreeWidgetItem *row : qAsConst(holders)) {
+    const auto keys = allKeys(shownList());
+    for (QTreeWidgetItem *row : keys.keys()) {
+        if (key.isEmpty() || row->isSelected() || !keys[row].contains(key))
+            continue;
         const QString question = tr("%1 is already assigned to:\n%2\n\nDo you want to reassign?")
-                                     .arg(row->text(KeyColumn), '[' + row->text(ActionColumn) + ']');
+                                     .arg(key.toString(QKeySequence::NativeText), '[' + row->text(ActionColumn) + ']');
         if (!isHiddenCommand(commandOf(row)) && !confirmWarning(this, tr("Shortcut"), question, QMessageBox::Yes))
             return false;
-        setKey(row, {});
+        if (keyOf(row) == key)
+            setKey(row, {});
     }
     return true;
 }
@@ -193,6 +212,7 @@ void ShortcutEditor::onKeyChanged(const QKeySequence &key)
             tr("This shortcut is already assigned for ") + '[' + key.toString(QKeySequence::NativeText) + ']');
     } else if (selectedRow() && takeFromOtherCommands(key)) {
         setKey(selectedRow(), key);
+        showKeys(shownList());
     }
     onShortcutItemSelection();
 }
@@ -205,6 +225,7 @@ void ShortcutEditor::refreshShortcutTrees()
         list->setSortingEnabled(false);
         for (QTreeWidgetItemIterator row(list); *row; ++row)
             setKey(*row, keyIn(draft, menuName, *row));
+        showKeys(list);
         list->setSortingEnabled(true);
         list->setCurrentItem(nullptr);
     }

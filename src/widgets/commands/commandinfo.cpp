@@ -19,6 +19,16 @@ QString labelText(int label)
     return MyThumbSettings::instance()->labelName(label).replace('&', "&&");
 }
 
+// In France and Czechia digits need Shift, so that Ctrl+Shift+2 is Ctrl+2, too. In Germany Ctrl+Shift+7 is Ctrl+/.
+QList<QKeySequence> keysWith(const QKeySequence &key, int tableKey, const QSet<int> &taken)
+{
+    const int digit = tableKey - (Qt::CTRL + Qt::SHIFT), everywhere = Qt::CTRL + Qt::ALT + digit;
+    const bool isDigit = digit >= Qt::Key_0 && digit <= Qt::Key_9;
+    if (!isDigit || key != QKeySequence(tableKey) || taken.contains(everywhere))
+        return { key };
+    return { key, everywhere };
+}
+
 bool isHiddenCommand(const QByteArray &name)
 {
     if (name == "cmd_removeBg") // needs an add-on

@@ -2,7 +2,8 @@
 // is one row in commands_*.cpp and one slot of its window.
 #pragma once
 
-#include <QString>
+#include <QKeySequence>
+#include <QSet>
 
 constexpr int noCommandId = -999999;
 constexpr int checkable = 1;
@@ -60,6 +61,9 @@ constexpr char labelPlaceholder[] = "##label##";
 QString labelText(int label);
 // Translated, with the colour label's name filled in.
 QString commandText(const CommandInfo &command, const char *menuName);
+
+// All keys of a command that has this one. `taken`: the first keys of the other commands.
+QList<QKeySequence> keysWith(const QKeySequence &key, int tableKey, const QSet<int> &taken);
 
 // An add-on or a server that the command needs is not there. Its action is, but no menu, button or key shows it.
 bool isHiddenCommand(const QByteArray &name);

@@ -10,6 +10,7 @@
 
 #include <QActionGroup>
 #include <QMenuBar>
+#include <QShortcut>
 #include <QSignalMapper>
 #include <QToolBar>
 
@@ -138,6 +139,7 @@ void MainMenu::createActions()
         if (holdsOnlyHiddenCommands(submenu))
             owner->setVisible(false);
     }
+    updateSecondKeys();
 }
 
 QAction *MainMenu::createAction(const CommandInfo &command)
@@ -381,6 +383,20 @@ void MainMenu::onShortcutChanged()
         const QKeySequence &key = ShortcutManager::instance()->shortcut(commands.menuName, entry.key());
         if (!key.isEmpty() || !inherited.contains(entry.key()))
             entry.value()->setShortcut(key);
+    }
+    updateSecondKeys();
+}
+
+void MainMenu::updateSecondKeys()
+{
+    QSet<int> taken;
+    for (const QAction *command : qAsConst(actionsByName))
+        taken.insert(command->shortcut()[0]);
+    for (const QShortcut *shortcut : window->findChildren<QShortcut *>())
+        taken.insert(shortcut->key()[0]);
+    for (const CommandInfo *command = commands.commands; command->name; ++command) {
+        if (QAction *made = action(command->name))
+            made->setShortcuts(keysWith(made->shortcut(), command->key, taken));
     }
 }
 

@@ -27,6 +27,8 @@ public:
 
     // Gives the commands of the colour labels the names that the user chose.
     void updateLabelActions();
+    // Gives second keys to the commands that have one, as far as nothing else in the window uses them.
+    void updateSecondKeys();
 
     // Unknown names answer null, false, -1 or nothing.
     QAction *action(const QByteArray &name) const { return actionsByName.value(name); }

@@ -102,6 +102,15 @@ private slots:
             QCOMPARE(messages.texts.size(), 1);
             record("cmd_newFolder", QKeySequence("Alt+3"));
             QCOMPARE(messages.texts.size(), 2);
+
+            const auto keys = [&](const char *command) {
+                return rowOf(control<QTreeWidget>(dialog, "twShortcutBrowser"), command, 2)->text(3);
+            };
+            QCOMPARE(keys("cmd_label2"), "Ctrl+Shift+2; Ctrl+Alt+2");
+            record("cmd_compare", QKeySequence("Ctrl+Alt+2"));
+            QCOMPARE(messages.texts.size(), 3);
+            QCOMPARE(keys("cmd_label2"), "Ctrl+Shift+2");
+            QCOMPARE(keys("cmd_compare"), "Ctrl+Alt+2");
         });
         restart();
         QCOMPARE(ShortcutManager::instance()->shortcut("MenuBrowser", "cmd_newFolder"), chords);

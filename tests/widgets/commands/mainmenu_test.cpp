@@ -7,6 +7,7 @@
 #include "widgets/commands/toolbarmanager.h"
 
 #include <QMenuBar>
+#include <QShortcut>
 #include <QToolBar>
 
 static const MenuItemInfo sizeMenu[] = {
@@ -114,6 +115,35 @@ private slots:
 
         ShortcutManager::instance()->load("missing.keys");
         QCOMPARE(ShortcutManager::instance()->shortcut("MenuBrowser", "cmd_open"), QKeySequence(Qt::Key_B));
+    }
+
+    // Ctrl+Shift+2 is Ctrl+2 where digits need Shift.
+    void labelsHaveASecondKeyUnlessItIsTaken()
+    {
+        const struct {
+            ShortcutEntries own;
+            const char *category, *keys;
+        } cases[] = {
+            { {}, "", "Ctrl+Shift+2; Ctrl+Alt+2" },
+            { { { "cmd_label2", QKeySequence("Ctrl+Shift+2") } }, "", "Ctrl+Shift+2; Ctrl+Alt+2" },
+            { { { "cmd_label2", QKeySequence("F9") } }, "", "F9" },
+            { { { "cmd_label2", {} } }, "", "" },
+            { { { "cmd_export", QKeySequence("Ctrl+Alt+2, X") } }, "", "Ctrl+Shift+2" },
+            { {}, "Ctrl+Alt+2", "Ctrl+Shift+2" },
+        };
+        const auto keysOf
+            = [](const MainMenu &menu) { return QKeySequence::listToString(menu.action("cmd_label2")->shortcuts()); };
+        for (const auto &c : cases) {
+            ShortcutManager::instance()->setKeys(c.own, c.own);
+            for (const CommandSet *set : { &browserCommands, &viewerCommands }) {
+                QMainWindow window;
+                MainMenu menu(&window, *set);
+                new QShortcut(QKeySequence(c.category), &window);
+                menu.updateSecondKeys();
+                QCOMPARE(keysOf(menu), c.keys);
+            }
+        }
+        ShortcutManager::instance()->setKeys({}, {});
     }
 
     void toolBarFileKeepsProgramsAndArguments()
