@@ -214,16 +214,15 @@ static int declinedMarks(const QString &path, const ZOV_METADATA_BLOCK *blocks, 
 {
     const XmpMetadata xmp(blocks), former((row.matches ? row.info : row.formerInfo).info.metadata);
     const std::optional<bool> isKnownThere = isKnownToDarktable(path, xmp, row);
-    if (isKnownThere == false)
-        return 0;
+    const QString percent = xmp.value("MicrosoftPhoto.Rating");
     // A photo that was exported or copied anew lacks what we had written there. Who removes stars leaves one of both.
-    const bool isAnew
-        = !former.value("MicrosoftPhoto.Rating").isEmpty() && xmp.value("MicrosoftPhoto.Rating").isEmpty();
-    const bool declinesStars = (before & 0xFF) && !isAnew && !xmp.value("xmp.Rating").isEmpty() && xmp.rating() == 0;
+    const bool isAnew = !former.value("MicrosoftPhoto.Rating").isEmpty() && percent.isEmpty();
+    const bool declinesStars = (before & 0xFF) && !isAnew && !xmp.value("xmp.Rating").isEmpty() && xmp.rating() == 0
+        && (isKnownThere != false || percent == "0");
     // darktable leaves out the list of a photo without a colour.
     const bool hasLabel = !xmp.value("xmp.Label").isEmpty() || !xmp.value("dt.colorlabels").isEmpty();
     const bool declinesLabel
-        = (before & 0xFF00) && !hasLabel && (xmp.value("digiKam.ColorLabel") == "0" || isKnownThere);
+        = (before & 0xFF00) && !hasLabel && (xmp.value("digiKam.ColorLabel") == "0" || isKnownThere == true);
     return (declinesStars ? before & 0xFF : 0) | (declinesLabel ? before & 0xFF00 : 0);
 }
 
@@ -235,8 +234,9 @@ int ThumbJob::removedMarks() const
     const QByteArray date = catalogDateText(modified);
     const bool knowsSidecars = sidecarDates != SidecarDates::Unknown && row.sidecarDates != SidecarDates::Unknown;
     const bool isOlder = date < row.modifiedDate || (knowsSidecars && sidecarDates < row.sidecarDates);
-    // Our own marks may have left the photo its date.
-    const bool isNewer = date > row.modifiedDate || (knowsSidecars && sidecarDates > row.sidecarDates);
+    // Marks that are written here leave the photo its date, and let it grow by two bytes or more.
+    const bool hasGrown = date == row.modifiedDate && fileSize >= row.size + 2;
+    const bool isNewer = date > row.modifiedDate || hasGrown || (knowsSidecars && sidecarDates > row.sidecarDates);
     const int before = lostSidecar || isOlder || !isNewer
         ? 0
         : ItemData::ratingLabelFromXmp(row.matches ? row.info : row.formerInfo, true);

@@ -53,12 +53,13 @@ static bool isOfDigikam(const XmpMetadata &xmp)
 
 void setColorLabel(XmpMetadata &xmp, int label, const MetadataUpdateOptions &options)
 {
+    const bool isRemoved = !label && colorLabelOf(xmp, options);
     if (labelOfText(xmp.value("xmp.Label"), options) != label)
         xmp.setLabel(options.colorLabels.value(label).writeValue);
     xmp.setValue("dt.colorlabels", QString());
-    // It sees no other sign of those without a text.
+    // It sees no other sign of those without a text, and another computer's catalog none of a label that has gone.
     const bool needsNumber = label >= firstWithoutText && label < int(std::size(digikamNumbers));
-    if (!xmp.value("digiKam.ColorLabel").isEmpty() || (needsNumber && isOfDigikam(xmp)))
+    if (!xmp.value("digiKam.ColorLabel").isEmpty() || (needsNumber && isOfDigikam(xmp)) || isRemoved)
         xmp.setValue("digiKam.ColorLabel", digikamNumber(label));
 }
 

@@ -224,6 +224,35 @@ private slots:
         }
     }
 
+    // Who synchronises folders finds the photo with its old date.
+    void marksThatAnotherComputerRemovesGo()
+    {
+        const QString photo = folder.filePath("synchronised.jpg");
+        const QDateTime date(QDate(2024, 5, 1), QTime(10, 0));
+        MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
+        QSettings none(folder.filePath("none.ini"), QSettings::IniFormat);
+        options.load(none);
+        const auto write = [&](int rating, int label) {
+            QVERIFY(writeXmpFieldsToFile(photo, { { "xmp.Rating", rating }, { colorLabelKey, label } }, 0, options));
+            platform::setFileTimes(photo, 0, platform::fileTime(date));
+        };
+        const auto shown = [&] {
+            const auto result = loadOne(photo);
+            return QPair<int, int>(result->rating, result->colorLabel);
+        };
+        QVERIFY(writeJpeg(photo, quadrants(64, 48)));
+        write(4, 1);
+        QCOMPARE(shown(), qMakePair(4, 1));
+        write(0, 0);
+        QCOMPARE(shown(), qMakePair(0, 0));
+        const QByteArray backup = readFile(photo);
+        write(3, 2);
+        QCOMPARE(shown(), qMakePair(3, 2));
+        QVERIFY(testing::writeFile(photo, backup));
+        platform::setFileTimes(photo, 0, platform::fileTime(date));
+        QCOMPARE(shown(), qMakePair(3, 2));
+    }
+
     // As when it is exported once more
     void starsStayWhenAPhotoIsWrittenAnew()
     {

@@ -427,7 +427,7 @@ private slots:
         } cases[] = {
             { true, list({ "3" }) + green, 4, 1, "Red/0/" },
             { true, list({ "3" }) + green, 4, 3, "Green/2/" },
-            { true, list({ "3" }) + green, 4, 0, "//" },
+            { true, list({ "3" }) + green, 4, 0, "//0" },
             { true, list({ "0", "3" }), 1, 3, "/2/" },
             { true, list({ "3" }), 4, 6, "Orange//" },
             { true, list({ "3" }) + orange, 4, 5, "Purple/4/" },
