@@ -51,14 +51,13 @@ static void composeOn(uint8_t *pixel, const Layout &layout, Rgb color, int weigh
 static void blendPixels(const ZOV_BITMAP &overlay, ZOV_BITMAP &target, const Placement &at, int opacity, bool useAlpha)
 {
     const Layout above(overlay), layout(target);
-    const bool weighs = useAlpha && above.alpha >= 0, composes = weighs && layout.alpha >= 0,
-               copiesAlpha = !useAlpha && opacity == 255 && layout.alpha >= 0;
+    const bool composes = useAlpha && layout.alpha >= 0, copiesAlpha = !useAlpha && opacity == 255 && layout.alpha >= 0;
     forRowPairs(overlay, target, at, [&](int fromY, int toY) {
         const uint8_t *over = pixelOf(overlay, at.part.x, fromY);
         uint8_t *pixel = pixelOf(target, at.x, toY);
         for (int left = at.part.width; left > 0; --left, over += above.size, pixel += layout.size) {
             const int alpha = above.alpha < 0 ? 255 : over[above.alpha],
-                      weight = weighs ? opacity * alpha / 255 : opacity;
+                      weight = useAlpha ? opacity * alpha / 255 : opacity;
             if (!weight)
                 continue;
             if (composes)

@@ -113,7 +113,8 @@ int zovRemoveAlpha(ZOV_BITMAP *source, ZOV_BITMAP *target);
 int zovAddAlpha(ZOV_BITMAP *source, ZOV_BITMAP *target, int alpha);
 // Zeroes the colours that hide below alpha 0.
 int zovClearTransparentPixels(ZOV_BITMAP *source, ZOV_BITMAP *target);
-// Puts `region` of `overlay` onto `target` at (x, y), in shown rows. `opacity` is 0..255.
+// Puts `region` of `overlay` onto `target` at (x, y), in shown rows. `opacity` is 0..255. With `useAlpha` it lies over
+// the target as a layer; without, its pixels take the place of the target's, transparent ones too.
 int zovBlendBitmap(
     const ZOV_BITMAP *overlay, const ZOV_RECT *region, ZOV_BITMAP *target, int x, int y, int opacity, bool useAlpha);
 

@@ -149,11 +149,11 @@ int ProcessConvertWatermark::run(ZOV_BITMAP *image, const ZOV_RECT *, const Proc
         return status;
     if (int status = fitWatermark(&watermark, image, params))
         return status;
+    if (int status = params.flag("no_alpha") ? zovRemoveAlpha(&watermark, nullptr) : 0)
+        return status;
     takeProfileOf(*image, &watermark);
-    const bool useAlpha = !params.flag("no_alpha");
     const int opacity = qBound(0, params.integer("opacity"), 100) * 255 / 100;
-    const auto blendAt
-        = [&](int x, int y) { return zovBlendBitmap(&watermark, nullptr, image, x, y, opacity, useAlpha); };
+    const auto blendAt = [&](int x, int y) { return zovBlendBitmap(&watermark, nullptr, image, x, y, opacity, true); };
     if (params.integer("size") != Tiled) {
         const QPoint corner = anchoredAt(
             params.integer("position"), { image->width, image->height }, { watermark.width, watermark.height });

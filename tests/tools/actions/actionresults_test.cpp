@@ -29,6 +29,7 @@ private slots:
     void colors();
     void paintedColorsAreThoseThatWereChosen();
     void drawnWatermarksAreSharp();
+    void watermarksShowOnTransparentGround();
     void refusedPicturesStayAsTheyAre();
     void panoramasLoseNothing();
     void turnedTextsStayWhole();
@@ -299,6 +300,33 @@ void ActionResultsTest::drawnWatermarksAreSharp()
         QVERIFY(apply(find("Watermark"), bitmap, settingsOf(find("Watermark"), QString(size) + " filename=" + path)));
         QCOMPARE(bitmap.toImage().pixelColor(248, 150), QColor(Qt::black));
         QCOMPARE(bitmap.toImage().pixelColor(251, 150), QColor(Qt::white));
+    }
+}
+
+void ActionResultsTest::watermarksShowOnTransparentGround()
+{
+    QTemporaryDir folder;
+    const QString logo = folder.filePath("logo.png"), photo = folder.filePath("photo.png");
+    QImage image(2, 1, QImage::Format_ARGB32);
+    image.setPixel(0, 0, qRgba(255, 0, 0, 255));
+    image.setPixel(1, 0, qRgba(0, 0, 255, 0));
+    QVERIFY(image.save(logo) && image.convertToFormat(QImage::Format_RGB32).save(photo));
+    const struct {
+        QString file;
+        const char *settings;
+        QRgb left, right;
+    } cases[] = {
+        { logo, "", qRgba(255, 0, 0, 255), qRgba(0, 255, 0, 0) },
+        { logo, " no_alpha=true", qRgba(255, 0, 0, 255), qRgba(0, 0, 255, 255) },
+        { logo, " no_alpha=true opacity=40", qRgba(255, 0, 0, 102), qRgba(0, 0, 255, 102) },
+        { photo, "", qRgba(255, 0, 0, 255), qRgba(0, 0, 255, 255) },
+    };
+    for (const auto &c : cases) {
+        Bitmap bitmap(2, 1, ZOV_RGBA, 0, QColor(0, 255, 0, 0));
+        QVERIFY(apply(find("Watermark"), bitmap, settingsOf(find("Watermark"), "filename=" + c.file + c.settings)));
+        const QImage result = bitmap.toImage().convertToFormat(QImage::Format_ARGB32);
+        QCOMPARE(result.pixel(0, 0), c.left);
+        QCOMPARE(result.pixel(1, 0), c.right);
     }
 }
 
