@@ -237,9 +237,18 @@ static int deskew(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &para
     return 0;
 }
 
+// Who fills one of the two fields means both directions.
+static std::pair<int, int> resolutionOf(const ProcessParams &params)
+{
+    const int x = params.integer("x"), y = params.integer("y");
+    return { x > 0 ? x : y, y > 0 ? y : x };
+}
+
 static int setResolution(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &params)
 {
-    const int x = std::max(1, params.integer("x")), y = std::max(1, params.integer("y"));
+    const auto [x, y] = resolutionOf(params);
+    if (x <= 0)
+        return 0;
     if (params.flag("keep")) {
         // Many files name no resolution.
         const auto scaled = [](qint64 pixels, int newDpi, int oldDpi) {
@@ -276,7 +285,7 @@ static const TableAction::Row rows[] = {
     { ProcessBase::Transform, QT_TRANSLATE_NOOP("Convert", "Automatic deskew"), nullptr, newPanel<DlgConvertAutoDeskew>,
         deskew, nullptr },
     { ProcessBase::Transform, QT_TRANSLATE_NOOP("Convert", "Set DPI"), nullptr, newPanel<DlgConvertDpi>, setResolution,
-        [](const ProcessParams &params) { return QString("-dpi %1").arg(params.integer("x")); } },
+        [](const ProcessParams &params) { return QString("-dpi %1").arg(resolutionOf(params).first); } },
 };
 
 void addGeometry(ActionList &list)

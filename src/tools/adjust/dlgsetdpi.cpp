@@ -59,11 +59,12 @@ bool DlgSetDpi::exec(Bitmap &image)
     if (!alive)
         return false;
     saveDialogState(helper);
-    const QPoint chosen(ui->sbX->value(), ui->sbY->value());
+    const int x = ui->sbX->value(), y = ui->sbY->value();
+    const QPoint chosen(x ? x : y, y ? y : x);
     int exifX = 0, exifY = 0;
     const bool changesExif = ui->cbExif->isChecked() && zovExifGetResolution(image.metadata(), &exifX, &exifY)
         && chosen != QPoint(exifX, exifY);
-    if (!accepted || (chosen == QPoint(image.xDpi(), image.yDpi()) && !changesExif))
+    if (!accepted || chosen.isNull() || (chosen == QPoint(image.xDpi(), image.yDpi()) && !changesExif))
         return false;
     // It may be shared with another tab or with the browser's preview.
     image.detach();

@@ -108,6 +108,8 @@ void ActionResultsTest::sizes_data()
     row("Rotate", "angle=90 orient=1", { 400, 300 }, { 400, 300 });
     row("Set DPI", "x=150 y=150 keep=true", { 300, 200 }, { 150, 100 }, 300);
     row("Set DPI", "x=300 y=300 keep=true", { 100, 100 }, { 417, 417 });
+    row("Set DPI", "x=600 keep=true", { 300, 200 }, { 600, 400 }, 300);
+    row("Set DPI", "keep=true", { 300, 200 }, { 300, 200 }, 300);
     row("Border", "", { 100, 80 }, { 120, 100 });
     row("Border", "frame2_width=5", { 100, 80 }, { 130, 110 });
     row("Border", "enlarge=false", { 100, 80 }, { 100, 80 });
@@ -196,6 +198,7 @@ void ActionResultsTest::commandLines_data()
     row("Automatic crop", "tolerance=10", "-autocrop 10 255 255 255 ");
     row("Automatic crop", "method=0", "");
     row("Mirror", "", "-xflip");
+    row("Set DPI", "y=300", "-dpi 300");
     row("Change color depth", "method=0 dither=5", "-binary floyd ");
     row("Change color depth", "method=2 ncompo=16 dither=1", "-dither -grey 16");
     row("Replace color", "tolerance=9", "-replace_ex 0 0 0 255 255 255 9");

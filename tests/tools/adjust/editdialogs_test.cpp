@@ -200,6 +200,17 @@ private slots:
         QVERIFY(DlgSetDpi(nullptr).exec(image));
         QCOMPARE(QSize(image.xDpi(), image.yDpi()), QSize(100, 100));
         QCOMPARE(QSize(shared.xDpi(), shared.yDpi()), QSize(300, 200));
+
+        for (int y : { 0, 250 }) {
+            whenShown<DlgSetDpi>(&user, [y](DlgSetDpi *dialog) {
+                dialog->findChild<QSpinBox *>("sbX")->setValue(0);
+                dialog->findChild<QPushButton *>("pbLink")->setChecked(false);
+                dialog->findChild<QSpinBox *>("sbY")->setValue(y);
+                dialog->accept();
+            });
+            QCOMPARE(DlgSetDpi(nullptr).exec(image), y > 0);
+            QCOMPARE(QSize(image.xDpi(), image.yDpi()), y ? QSize(250, 250) : QSize(100, 100));
+        }
     }
 
     void palettesComeBackFromEachFormat()
