@@ -239,6 +239,17 @@ private slots:
         QTest::keyClick(view, Qt::Key_Return);
         QCOMPARE(combo.currentModelIndex(), child);
 
+        // The mouse passes others on its way out.
+        combo.showPopup();
+        view->setCurrentIndex(model.index(2, 0));
+        QTest::keyClick(view, Qt::Key_Escape);
+        QCoreApplication::processEvents();
+        QTest::keyClick(&combo, Qt::Key_Down);
+        QCOMPARE(combo.currentModelIndex(), child);
+        combo.showPopup();
+        QTest::mouseClick(view->viewport(), Qt::LeftButton, {}, view->visualRect(branch).center());
+        QCOMPARE(combo.currentModelIndex(), branch);
+
         // Where items are ticked, Return ticks the one that was typed, but not one that Space has just cleared.
         model.item(3)->setCheckable(true);
         const struct {

@@ -20,6 +20,14 @@ static bool isCheckable(const QModelIndex &index)
 ModelBasedComboBox::ModelBasedComboBox(QWidget *parent)
     : QComboBox(parent)
 {
+    connect(this, qOverload<int>(&QComboBox::activated), this, [this] {
+        const QModelIndex current = view()->currentIndex();
+        // Keys that arrive while the pop-up is closed move an index of QComboBox's own, which isn't shown.
+        if (!isClosing || isCheckable(current))
+            return;
+        chosen = current;
+        update();
+    });
 }
 
 void ModelBasedComboBox::setCurrentModelIndex(const QModelIndex &index)
@@ -39,10 +47,12 @@ void ModelBasedComboBox::showPopup()
 
 void ModelBasedComboBox::hidePopup()
 {
-    const QModelIndex current = view()->currentIndex();
-    if (current.isValid() && !isCheckable(current))
-        chosen = current;
     QComboBox::hidePopup();
+    // The view's current item is the one that the mouse passed last. If it was chosen, activated() follows at once;
+    // after Escape or a click elsewhere, nothing does.
+    isClosing = true;
+    QMetaObject::invokeMethod(
+        this, [this] { isClosing = false; }, Qt::QueuedConnection);
 }
 
 void ModelBasedComboBox::paintEvent(QPaintEvent *)

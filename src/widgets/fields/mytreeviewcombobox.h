@@ -20,6 +20,7 @@ protected:
 
 private:
     QPersistentModelIndex chosen;
+    bool isClosing = false;
 };
 
 // Drops down a tree whose branches open and close without closing the pop-up.

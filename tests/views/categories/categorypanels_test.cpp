@@ -365,8 +365,11 @@ private slots:
         answerDialog([](QDialog *dialog) {
             dialog->findChild<QLineEdit *>("leLabel")->setText("Kitten");
             auto *parents = dialog->findChild<QComboBox *>("cbParent");
-            parents->view()->setCurrentIndex(entry(parents->model(), "Animals"));
-            parents->hidePopup();
+            for (const auto &[name, key] : { std::pair("Animals", Qt::Key_Return), { "Documents", Qt::Key_Escape } }) {
+                parents->showPopup();
+                parents->view()->setCurrentIndex(entry(parents->model(), name));
+                QTest::keyClick(parents->view(), key);
+            }
         });
         manager->editCategory(&panel, entry(tree, "Cat"));
 
