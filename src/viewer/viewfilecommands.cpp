@@ -267,8 +267,8 @@ void ViewFileCommands::openGlobe()
 
 void ViewFileCommands::openWith(const QStringList &entry)
 {
-    // Another program can't open what is only in memory, or inside an archive.
-    const bool asPixels = window->isModified() || window->files()->showsArchive();
+    // Another program can't open what is only in memory.
+    const bool asPixels = window->isModified() || window->subject().place() == Subject::Nowhere;
     if (!entry.isEmpty())
         OpenWith::openImage(
             entry, window->currentFilename(), window, asPixels ? window->bitmapView()->bitmap() : Bitmap());

@@ -15,13 +15,26 @@ TemporaryFileList *TemporaryFileList::instance()
 
 static const QLatin1String startOfNames("/lumora_temp_");
 
+static QString picturesFolder()
+{
+    return QStandardPaths::writableLocation(QStandardPaths::PicturesLocation) + '/';
+}
+
 QString TemporaryFileList::create(const QString &archive, const QString &source)
 {
     auto folder = std::make_unique<QTemporaryDir>(QDir::tempPath() + startOfNames + "XXXXXX");
     if (!folder->isValid())
         return {};
-    folders.push_back({ std::move(folder), archive, source });
+    folders.push_back({ std::move(folder), archive.isEmpty() ? picturesFolder() : folderOfPath(archive), source });
     return folders.back().place->path();
+}
+
+QString TemporaryFileList::createLasting(const QString &picture)
+{
+    const QString folder = create(folderForResults(picture));
+    if (!folder.isEmpty())
+        folders.back().place->setAutoRemove(false);
+    return folder;
 }
 
 const TemporaryFileList::Folder *TemporaryFileList::find(const QString &filePath) const
@@ -33,10 +46,9 @@ const TemporaryFileList::Folder *TemporaryFileList::find(const QString &filePath
 
 QString TemporaryFileList::folderForResults(const QString &filePath) const
 {
-    const Folder *folder = find(filePath);
-    if (folder && folder->archive.isEmpty())
-        return QStandardPaths::writableLocation(QStandardPaths::PicturesLocation) + '/';
-    const QString archive = folder ? folder->archive : ArchivedFile::fromPath(filePath).archive;
+    if (const Folder *folder = find(filePath))
+        return folder->results;
+    const QString archive = ArchivedFile::fromPath(filePath).archive;
     return folderOfPath(archive.isEmpty() ? filePath : archive);
 }
 
@@ -77,9 +89,8 @@ QStringList TemporaryFileList::takeChangedFiles()
             const auto known = handedOver.constFind(file);
             if (known != handedOver.constEnd() && *known == FileVersion(file))
                 continue;
-            const QString home = QStandardPaths::writableLocation(QStandardPaths::PicturesLocation) + '/';
             const PathParts name(file);
-            for (const QString &target : { folderForResults(file), home }) {
+            for (const QString &target : { folder.results, picturesFolder() }) {
                 const QString path = numberedFileName(target, name.baseName, name.extension);
                 if (QDir().mkpath(target) && QFile::copy(file, path)) {
                     taken.append(path);

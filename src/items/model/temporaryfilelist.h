@@ -17,6 +17,9 @@ public:
     // An empty folder, in which files can have their own names. It stays the list's. Empty on failure.
     // For files of an archive: with the folder in it that they come from, which ends with "/".
     QString create(const QString &archive = QString(), const QString &source = QString());
+    // The same for a copy of a picture with unsaved changes. It outlives the program: another may read it late, and
+    // nothing else holds them.
+    QString createLasting(const QString &picture);
     bool holds(const QString &filePath) const { return find(filePath) != nullptr; }
     // Where what is made of a file belongs, with the last "/": beside it, or beside the archive that it comes from.
     // In its temporary folder it would be deleted with it.
@@ -34,7 +37,7 @@ public:
 private:
     struct Folder {
         std::unique_ptr<QTemporaryDir> place;
-        QString archive, source;
+        QString results, source;
     };
 
     const Folder *find(const QString &filePath) const;

@@ -1,11 +1,13 @@
 #include "views/files/openwith.h"
 
 #include "core/knownformats.h"
+#include "core/pathparts.h"
 #include "image/bitmap.h"
 #include "image/loadfailure.h"
 #include "image/loadoptions.h"
 #include "image/pictureload.h"
 #include "image/zovfrontend.h"
+#include "items/model/subject.h"
 #include "items/model/temporaryfilelist.h"
 #include "platform/components.h"
 #include "platform/shell.h"
@@ -17,7 +19,6 @@
 #include <QApplication>
 #include <QInputDialog>
 #include <QSettings>
-#include <QTemporaryFile>
 
 static const QString filesMark = "%1";
 static const QString inputMark = "%input%";
@@ -95,24 +96,26 @@ void OpenWith::openFiles(const QStringList &entry, const QStringList &files, QWi
             .trimmed());
 }
 
-// It stays: the other program may read it long after we have gone, and what the user saves there is nowhere else.
-static QString temporaryCopy(const Bitmap &bitmap)
+static QString temporaryCopy(const Bitmap &bitmap, const QString &path)
 {
-    QTemporaryFile file(QDir::tempPath() + "/lumora_XXXXXX.png");
+    const QString folder = TemporaryFileList::instance()->createLasting(path),
+                  file = folder + '/' + PathParts(path).baseName + ".png";
     ZovScopedBitmap picture;
-    if (!file.open() || loadPicture(PictureSource(QString(), -1, bitmap, {}), { LoadColors::OfTheFile }, &picture)
-        || ZOV::saveWithSettings(file.fileName(), platform::WriteAs::ownFile(), &picture,
-               knownFormatIndex(KnownFormat::Png), LoadOptions::instance()->saveSettings)
+    if (folder.isEmpty() || loadPicture(PictureSource(QString(), -1, bitmap, {}), { LoadColors::OfTheFile }, &picture)
+        || ZOV::saveWithSettings(file, platform::WriteAs::ownFile(), &picture, knownFormatIndex(KnownFormat::Png),
+               LoadOptions::instance()->saveSettings)
             != 0)
         return QString();
-    file.setAutoRemove(false);
-    return file.fileName();
+    return file;
 }
 
 void OpenWith::openImage(const QStringList &entry, const QString &path, QWidget *parent, const Bitmap &bitmap)
 {
-    const QString edited = bitmap.isNull() ? QString() : temporaryCopy(bitmap);
-    openFiles(entry, { edited.isEmpty() ? path : edited }, parent);
+    const QString edited = bitmap.isNull() ? QString() : temporaryCopy(bitmap, path);
+    const QStringList files
+        = edited.isEmpty() ? Subject(ItemSelection::fromPaths({ path })).filesToRead() : QStringList(edited);
+    if (!files.isEmpty())
+        openFiles(entry, files, parent);
 }
 
 bool OpenWith::selectProgram(QString &path, QString &name)

@@ -1,10 +1,13 @@
 #include "catalog/cdb.h"
 #include "catalog/sqlconnection.h"
 #include "core/appsettings.h"
+#include "core/filetypemanager.h"
 #include "core/knownformats.h"
+#include "disk/archive/archive.h"
 #include "disk/sidefiles/companionfiles.h"
 #include "image/bitmap.h"
 #include "items/model/itemselection.h"
+#include "items/model/temporaryfilelist.h"
 #include "items/operations/fileoperation.h"
 #include "items/operations/renamefile.h"
 #include "libzov/core/zov.h"
@@ -64,7 +67,11 @@ class FileCommandsTest : public QObject {
     }
 
 private slots:
-    void initTestCase() { testing::startImageLibrary(); }
+    void initTestCase()
+    {
+        testing::startImageLibrary();
+        FileTypeManager::instance()->readCategories(AppSettings::instance()->settings());
+    }
 
     void init()
     {
@@ -393,17 +400,27 @@ private slots:
         testing::startImageLibrary();
     }
 
-    // What the user does there lies nowhere else.
-    void copiesForOtherProgramsStay()
+    void whatOtherProgramsSaveIsTakenToThePhotos()
     {
-        const QString old = QDir::temp().filePath("lumora_abcdef.png");
-        QVERIFY(testing::writeFile(old, "painted over"));
-        QFile copy(old);
-        QVERIFY(copy.open(QIODevice::ReadWrite));
-        QVERIFY(copy.setFileTime(QDateTime::currentDateTime().addDays(-9), QFile::FileModificationTime));
-        OpenWith::openImage({ "/bin/true", "" }, "/photo.jpg", nullptr, Bitmap(6, 4, ZOV_RGB));
-        QCOMPARE(QDir::temp().entryList({ "lumora_*.png" }).size(), 2);
-        QCOMPARE(testing::readFile(old), QByteArray("painted over"));
+        QVERIFY(packvault::Archive(at("a.zip"), packvault::Archive::ZIP).addFile("sub/p.jpg", "picture"));
+        const struct {
+            const char *path;
+            bool edited;
+            const char *taken;
+        } cases[] = { { "a.zip/sub/p.jpg", false, "p.jpg" }, { "a.zip/sub/p.jpg", true, "p.png" },
+            { "photo.jpg", true, "photo.png" } };
+        const QStringList painter = { "/bin/sh", "-c \"echo painted > $0; echo $0 > $1\" %1 " + at("opened") };
+        for (const auto &c : cases) {
+            QFile::remove(at("opened"));
+            OpenWith::openImage(painter, at(c.path), nullptr, c.edited ? Bitmap(6, 4, ZOV_RGB) : Bitmap());
+            QTRY_VERIFY(!readFile(at("opened")).isEmpty());
+            QCOMPARE(TemporaryFileList::instance()->takeChangedFiles(), QStringList(at(c.taken)));
+            QCOMPARE(readFile(at(c.taken)), QByteArray("painted\n"));
+            // The program may still be busy with an edited picture, which is in no file of the user's.
+            TemporaryFileList::instance()->removeAll();
+            QCOMPARE(QFile::exists(readFile(at("opened")).trimmed()), c.edited);
+            QVERIFY(QFile::remove(at(c.taken)));
+        }
     }
 };
 
