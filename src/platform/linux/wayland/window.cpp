@@ -230,12 +230,11 @@ gtk_surface1 *WaylandWindow::surfaceForGnome()
     return gnomeSurface;
 }
 
-// GNOME does so with modal windows alone, and shows others anywhere on the screen.
+// GNOME does so with modal windows alone, and shows others anywhere on the screen. But what lies below a modal one is
+// dark, and moves along with it.
 void WaylandWindow::putOverParent()
 {
     gtk_surface1_set_modal(surfaceForGnome());
-    if (window()->modality() != Qt::NonModal)
-        return;
     static const wl_callback_listener onShown = { [](void *data, wl_callback *request, uint32_t) {
         const std::unique_ptr<Receiver> receiver(static_cast<Receiver *>(data));
         wl_callback_destroy(request);
