@@ -17,4 +17,12 @@ Function *ownModuleFunction(const char *file, const char *name)
     return module.resolve(function, name) ? function : nullptr;
 }
 
+// Null also with another Qt than it was built with, which has other private parts: it would end the program.
+template <typename Function>
+Function *waylandModuleFunction(const char *name)
+{
+    return qstrcmp(qVersion(), QT_VERSION_STR) == 0 ? ownModuleFunction<Function>("libplatform_wayland.so", name)
+                                                    : nullptr;
+}
+
 } // namespace platform

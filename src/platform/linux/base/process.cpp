@@ -64,10 +64,11 @@ static QByteArray platformsToTry()
                                                                     : "";
     if (platforms != "wayland" && !platforms.startsWith("wayland;"))
         return platforms;
-    // Ours is Qt's with sharper windows. The module opens only where that is installed.
-    const auto ownPlatform = platform::ownModuleFunction<decltype(registerWaylandPlatform)>(
-        "libplatform_wayland.so", "registerWaylandPlatform");
-    return ownPlatform ? platforms.replace(0, int(qstrlen("wayland")), ownPlatform()) : platforms;
+    // Ours is Qt's with sharper windows and with logouts that ask about unsaved pictures, as on X11.
+    if (const auto ownPlatform
+        = platform::waylandModuleFunction<decltype(registerWaylandPlatform)>("registerWaylandPlatform"))
+        return platforms.replace(0, int(qstrlen("wayland")), ownPlatform());
+    return platformOfUser.isEmpty() ? "xcb;wayland" : platforms;
 }
 
 void platform::prepareProcess()

@@ -21,8 +21,7 @@ static void stirServer()
 static std::function<void()> keepScreenOnByWindows()
 {
     static int count = 0;
-    static const auto keepOn
-        = platform::ownModuleFunction<decltype(keepWaylandScreenOn)>("libplatform_wayland.so", "keepWaylandScreenOn");
+    static const auto keepOn = platform::waylandModuleFunction<decltype(keepWaylandScreenOn)>("keepWaylandScreenOn");
     if (!keepOn)
         return {};
     keepOn(++count > 0);
