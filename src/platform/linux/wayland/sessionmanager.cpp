@@ -7,6 +7,7 @@
 #include <X11/SM/SMlib.h>
 
 #include <cstdlib>
+#include <pwd.h>
 #include <unistd.h>
 
 using platform::WaylandSessionManager;
@@ -59,7 +60,9 @@ void WaylandSessionManager::connect()
 void WaylandSessionManager::describeProgram()
 {
     QByteArray program = QFile::encodeName(QCoreApplication::applicationFilePath()), option = "-session",
-               id = m_sessionId.toLatin1(), user = QByteArray::number(getuid());
+               id = m_sessionId.toLatin1();
+    const passwd *entry = getpwuid(geteuid());
+    QByteArray user = entry ? entry->pw_name : "";
     const auto value = [](QByteArray &text) { return SmPropValue{ text.size(), text.data() }; };
     SmPropValue command[] = { value(program), value(option), value(id) }, owner = value(user);
     const auto property = [](const char *name, const char *type, int count, SmPropValue *values) {
