@@ -202,12 +202,27 @@ void Lumora::closeEvent(QCloseEvent *event)
 
 void Lumora::storeStateUnasked()
 {
-    if (!closed) {
-        storeWindowGeometry(modes->geometryToKeep());
-        Session::save(tabs, false);
-        pages->storePagesUnasked();
-    }
+    storeTabsUnasked();
     pages->storeBrowser();
+}
+
+void Lumora::storeTabsUnasked()
+{
+    if (closed)
+        return;
+    storeWindowGeometry(modes->geometryToKeep());
+    Session::save(tabs, false);
+    pages->storePagesUnasked();
+}
+
+bool Lumora::askBeforeLogout()
+{
+    // Each asks about its own work, and gives up its preview of the picture, which may be saved next.
+    while (QWidget *dialog = QApplication::activeModalWidget()) {
+        if (!dialog->close())
+            return false;
+    }
+    return pages->askPagesToClose();
 }
 
 void Lumora::onQuit()

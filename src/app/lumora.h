@@ -25,6 +25,10 @@ public:
     void processCommandLine(const CommandLine &commandLine, bool atStartUp);
     // For an end at which nobody answers questions. What the user chose when closing the window stays.
     void storeStateUnasked();
+    // The same for a program that may go on.
+    void storeTabsUnasked();
+    // Asks about all unsaved work, and leaves the window open. False when the user wants to stay.
+    bool askBeforeLogout();
 
 public slots:
     void singleInstanceMessage(quint32 instanceId, const QByteArray &message);

@@ -15,6 +15,7 @@
 #include "platform/volumes.h"
 #include "tools/convert/window/dlgconvert.h"
 #include "viewer/baseviewwindow.h"
+#include "viewer/viewedits.h"
 #include "viewer/viewfilelist.h"
 #include "views/filelist/mythumbview.h"
 #include "views/folders/recentfilesmenu.h"
@@ -464,7 +465,7 @@ void PageManager::storePagesUnasked()
 {
     for (AbstractWindow *page : tabs->pages<AbstractWindow>()) {
         const auto *viewer = qobject_cast<const AbstractViewWindow *>(page);
-        if (viewer && (viewer->isModified() || viewer->isFullScreenMode()))
+        if (viewer && (viewer->edits()->hasUnsavedWork() || viewer->isFullScreenMode()))
             continue;
         if (const auto *batch = qobject_cast<const ConvertWindow *>(page)) {
             batch->converter()->saveSettings();
@@ -473,6 +474,9 @@ void PageManager::storePagesUnasked()
         QCloseEvent question;
         QCoreApplication::sendEvent(page, &question);
     }
+    const AppSettings *settings = AppSettings::instance();
+    if (browserPage)
+        browserPage->saveTabState(settings->settings(), settings->purgeRecent);
 }
 
 void PageManager::storeBrowser()

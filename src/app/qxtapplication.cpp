@@ -3,6 +3,7 @@
 #include "platform/colordialogs.h"
 #include "platform/dragging.h"
 #include "platform/focus.h"
+#include "platform/processend.h"
 #include "widgets/fieldnames.h"
 #include "widgets/screenreader.h"
 #include "widgets/touchpad.h"
@@ -18,6 +19,15 @@ QxtApplication::QxtApplication(int &argc, char **argv)
     nameFieldsWhenShown();
     followTouchpads();
     scrollListsByFinger();
+}
+
+bool QxtApplication::event(QEvent *event)
+{
+    // The session ends. After the last window, Qt sends the same event by itself.
+    if (event->type() != QEvent::Quit || !event->spontaneous())
+        return SingleApplication::event(event);
+    platform::ProcessEnd::request();
+    return true;
 }
 
 #include "moc_qxtapplication.cpp"

@@ -8,4 +8,7 @@ class QxtApplication : public SingleApplication {
 
 public:
     QxtApplication(int &argc, char **argv);
+
+protected:
+    bool event(QEvent *event) override;
 };

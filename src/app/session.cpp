@@ -7,6 +7,7 @@
 #include "disk/archive/archivereader.h"
 #include "items/categories/catalogrequest.h"
 #include "items/model/itemmodel.h"
+#include "platform/process.h"
 #include "viewer/baseviewwindow.h"
 #include "viewer/viewfilelist.h"
 #include "widgets/diskanswer.h"
@@ -17,6 +18,7 @@
 #include <QScopedValueRollback>
 
 static const QLatin1String browserEntry("browser");
+static const char holderKey[] = "Start/sessionHolder";
 
 bool Session::isWanted(QWidget *window, bool mayAsk)
 {
@@ -96,6 +98,12 @@ void Session::save(PageTabs *tabs, bool mayAsk)
     store.setValue("Start/session", entries);
     store.setValue("Start/sessionOrigins", origins);
     store.setValue("Start/sessionIdx", current);
+    store.remove(holderKey);
+}
+
+void Session::keepForThisProcess()
+{
+    AppSettings::instance()->settings().setValue(holderKey, QCoreApplication::applicationPid());
 }
 
 void Session::restore(PageManager *pages, PageTabs *tabs, int layout)
@@ -104,7 +112,7 @@ void Session::restore(PageManager *pages, PageTabs *tabs, int layout)
     const QStringList entries = settings->settings().value("Start/session").toStringList();
     const int current = settings->settings().value("Start/sessionIdx", 0).toInt();
     const QVariantList origins = settings->settings().value("Start/sessionOrigins").toList();
-    if (entries.isEmpty())
+    if (entries.isEmpty() || platform::isProcessRunning(settings->settings().value(holderKey).toLongLong()))
         return;
     tabs->updateLayout();
     constexpr int manyTabs = 6;

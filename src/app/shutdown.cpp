@@ -2,19 +2,24 @@
 
 #include "app/lumora.h"
 #include "app/programservices.h"
+#include "app/session.h"
 #include "app/singleapplication.h"
 #include "core/appsettings.h"
 #include "core/displaytext.h"
+#include "core/unsavedwork.h"
 #include "items/model/temporaryfilelist.h"
 #include "items/operations/markwriter.h"
+#include "platform/logoutquestion.h"
 #include "platform/processend.h"
 #include "settings/dlgsettings.h"
 #include "settings/dlgsettingspanel.h"
+#include "widgets/longwork.h"
 #include "widgets/notice.h"
 #include "widgets/threadprogress.h"
 
 #include <QDeadlineTimer>
 #include <QDrag>
+#include <QSessionManager>
 
 static const int leaveInterval = 20;
 
@@ -27,6 +32,9 @@ Shutdown::Shutdown(
     processEnd.watch(
         this, [this] { onEndRequested(); }, [this] { onDisplayLost(); });
     connect(&leaveTimer, &QTimer::timeout, this, &Shutdown::leaveDialogs);
+    // Qt would close all windows when the session only asks.
+    QGuiApplication::setFallbackSessionManagementEnabled(false);
+    connect(&application, &QGuiApplication::commitDataRequest, this, &Shutdown::onLogout);
 }
 
 void Shutdown::begin()
@@ -46,6 +54,35 @@ void Shutdown::begin()
     }
     platform::ProcessEnd::startTimeLimit();
     MarkWriter::instance()->finishUnseen();
+}
+
+// Here or in another program, the user may still decide to stay. If not, the end is requested, or comes without a word.
+void Shutdown::onLogout(QSessionManager &manager)
+{
+    window.storeTabsUnasked();
+    Session::keepForThisProcess();
+    AppSettings::instance()->settings().sync();
+    if (!UnsavedWork::exists())
+        return;
+    const auto question = std::make_shared<platform::LogoutQuestion>();
+    if (manager.allowsInteraction() && !mayLogOut())
+        manager.cancel();
+    // GNOME takes its end for leave to go on, so the answer has to come first.
+    QTimer::singleShot(0, this, [question] {});
+}
+
+bool Shutdown::mayLogOut()
+{
+    // GNOME lets all windows ask at once, and ends the session as soon as one of them has its answer.
+    const platform::OpenQuestion question;
+    const auto waitForOthers = [&](const LongWork &work) {
+        constexpr int pollMs = 50;
+        while (!work.stop && !question.isLast())
+            QThread::msleep(pollMs);
+    };
+    return window.askBeforeLogout()
+        && runLongWork(
+            QCoreApplication::translate("Session", "Another window asks about unsaved pictures"), waitForOthers);
 }
 
 // Stored at once, since a job that can't be stopped may use up the time.

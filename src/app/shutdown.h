@@ -6,6 +6,7 @@
 
 class Lumora;
 class ProgramServices;
+class QSessionManager;
 class SingleApplication;
 
 namespace platform {
@@ -21,6 +22,8 @@ public:
     void begin();
 
 private:
+    void onLogout(QSessionManager &manager);
+    bool mayLogOut();
     void onEndRequested();
     void leaveDialogs();
     void onDisplayLost();

@@ -252,9 +252,14 @@ void BrowserWindow::restoreState(QSettings &settings, bool fromLayout)
     parts.state->restore(settings, fromLayout);
 }
 
-void BrowserWindow::saveState(QSettings &settings, bool purge)
+void BrowserWindow::saveTabState(QSettings &settings, bool purge)
 {
     parts.state->saveTab(settings, purge);
+}
+
+void BrowserWindow::saveState(QSettings &settings, bool purge)
+{
+    saveTabState(settings, purge);
     // Not in closeEvent: after that, another tab may still refuse to quit.
     constexpr int resetOnExit = 2;
     if (MyThumbSettings::instance()->tagReset == resetOnExit)

@@ -48,6 +48,7 @@ public:
     // layout: one of the user's saved layouts, or -1.
     void restoreTabState(QSettings &settings, const QString &startPath, int layout);
     void restoreState(QSettings &settings, bool fromLayout);
+    void saveTabState(QSettings &settings, bool purge);
     // Only when the window is about to go.
     void saveState(QSettings &settings, bool purge);
     void saveGeometryState(QSettings &settings);

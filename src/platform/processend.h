@@ -22,6 +22,8 @@ public:
     // loop; the process ends when it returns.
     void watch(QObject *receiver, const std::function<void()> &requested, const std::function<void()> &displayLost);
 
+    // As the system would.
+    static void request();
     // Nobody answers questions then: a dialog that is told to close drops its changes.
     static bool isRequested();
 

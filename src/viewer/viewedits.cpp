@@ -45,12 +45,26 @@ ViewEdits::ViewEdits(AbstractViewWindow *window)
             this->window->bitmapView()->reloadInfo();
     });
     connect(&stack, &QUndoStack::indexChanged, this, &ViewEdits::modifiedChanged);
+    connect(this, &ViewEdits::modifiedChanged, this, &ViewEdits::updateLogoutQuestion);
 }
 
 ViewEdits::~ViewEdits()
 {
     stack.disconnect();
     delete currentTool;
+}
+
+bool ViewEdits::hasUnsavedWork() const
+{
+    return isModified() || (currentTool && currentTool->hasResult());
+}
+
+void ViewEdits::updateLogoutQuestion()
+{
+    if (!isModified())
+        logoutQuestion.reset();
+    else if (!logoutQuestion)
+        logoutQuestion.emplace();
 }
 
 void ViewEdits::markModified()
@@ -71,6 +85,7 @@ void ViewEdits::reset()
     changedWithoutStep = unsavedWithoutStep = false;
     window->bitmapView()->metadataEdits() = {};
     stack.clear();
+    updateLogoutQuestion();
 }
 
 bool ViewEdits::prepareImage()

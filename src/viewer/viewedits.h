@@ -2,12 +2,16 @@
 // operations and the open view tool. No edit starts on a reduced preview. A part of the window.
 #pragma once
 
+#include "core/unsavedwork.h"
 #include "image/metadataedits.h"
+#include "platform/logoutquestion.h"
 #include "viewer/tools/viewaction.h"
 #include "views/edit/bitmapprocesses.h"
 #include "views/edit/bitmapundo.h"
 
 #include <QPointer>
+
+#include <optional>
 
 class AbstractViewWindow;
 class EditDialog;
@@ -22,6 +26,8 @@ public:
 
     BitmapUndoStack *undoStack() { return &stack; }
     bool isModified() const { return unsavedWithoutStep || !stack.isClean(); }
+    // Also what stands in an open tool, and becomes an edit when that is settled.
+    bool hasUnsavedWork() const;
     // Nothing was done to the image since it was loaded, not even something saved or undone.
     bool isPristine() const { return !changedWithoutStep && stack.count() == 0; }
     // Also after a save, which leaves the metadata of the view as they were loaded.
@@ -75,10 +81,13 @@ private:
     void replaceImage(const Bitmap &image);
     bool canOpenTool();
     void openTool(ViewAction *tool);
+    void updateLogoutQuestion();
 
     AbstractViewWindow *const window;
     BitmapUndoStack stack;
     bool changedWithoutStep = false;
     bool unsavedWithoutStep = false;
     QPointer<ViewAction> currentTool;
+    const UnsavedWork unsavedWork{ [this] { return hasUnsavedWork(); } };
+    std::optional<platform::LogoutQuestion> logoutQuestion;
 };

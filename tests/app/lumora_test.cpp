@@ -7,6 +7,7 @@
 #include "catalog/cdb.h"
 #include "core/appsettings.h"
 #include "core/mythumbsettings.h"
+#include "core/unsavedwork.h"
 #include "core/viewsettings.h"
 #include "disk/archive/zipfiles.h"
 #include "items/categories/catalogrequest.h"
@@ -19,9 +20,11 @@
 #include "tools/convert/window/dlgconvert.h"
 #include "tools/metadata/photostepper.h"
 #include "viewer/baseviewwindow.h"
+#include "viewer/viewedits.h"
 #include "viewer/viewfilelist.h"
 #include "views/filelist/mythumbview.h"
 #include "views/info/previewinfo.h"
+#include "views/picture/mybitmapview.h"
 #include "views/picture/myview.h"
 #include "widgets/commands/mainmenu.h"
 #include "widgets/dlgmessage.h"
@@ -354,6 +357,24 @@ private slots:
         QVERIFY(!window->close());
         QCOMPARE(tabTexts(), QString("a.png [* Clipboard 1]"));
         QVERIFY(!tabs->viewers().first()->isEmpty());
+    }
+
+    // At the end nobody may be there to answer, and after a question the user may stay.
+    void typedTextStaysWhileTabsAreStored()
+    {
+        pages->open(file("a.png"));
+        BaseViewWindow *viewer = tabs->viewers().first();
+        viewer->onText();
+        QVERIFY(!UnsavedWork::exists());
+        QTest::keyClicks(viewer->bitmapView(), "text");
+        QVERIFY(UnsavedWork::exists());
+        bool asked = false;
+        testing::whenShown<QMessageBox>(window.get(), [&](QMessageBox *box) {
+            asked = true;
+            box->reject();
+        });
+        window->storeStateUnasked();
+        QVERIFY(!asked && viewer->edits()->tool());
     }
 
     // The program would stay without a window.

@@ -104,26 +104,36 @@ private slots:
         QCOMPARE(readFile(photo("a.png")), original);
     }
 
-    void theUserMaySaveBeforeALogout()
+    void aLogoutAsksOnlyAboutWhatWouldBeLost()
     {
-        home->set("Start/sessionFlag", 2);
         SessionManager session;
-        QProcess *program = home->start({ "a.png" });
+        QProcess *program = home->start({ "a.png", "." });
         QVERIFY(activeWindowIs("^a.png"));
+        session.logOut();
+        QVERIFY(eventually([&] { return !session.isSaving; }));
+        QVERIFY(!session.hasAsked);
+        QCOMPARE(home->setting("Start/session").toStringList(), QStringList({ "browser", photo("a.png") }));
+        session.goOn();
+
         press("shift+r");
         QVERIFY(activeWindowIs(R"(a.png.*\*|\*.*a.png)"));
         session.logOut();
         QVERIFY(answer("^Save changed file$", "Escape"));
         QVERIFY(eventually([&] { return session.isRefused; }));
-        QVERIFY(activeWindowIs("a.png"));
 
         session.logOut();
         QVERIFY(answer("^Save changed file$", "alt+d"));
-        QVERIFY(endsWell(program));
+        QVERIFY(eventually([&] { return !session.isSaving; }));
+        QVERIFY(activeWindowIs("a.png")); // until the other programs have been asked, too
+        session.end();
+        QVERIFY(eventually([&] { return program->state() == QProcess::NotRunning; }));
+        QCOMPARE(program->exitCode(), SIGTERM);
+        QCOMPARE(home->setting("Start/sessionFlag").toInt(), 0);
     }
 
     void aDrawingDoesNotHoldTheEndUp()
     {
+        SessionManager session;
         QProcess *program = home->start({ "a.png" });
         QVERIFY(activeWindowIs("a.png"));
         press("shift+d");
@@ -134,17 +144,29 @@ private slots:
         drag(onPicture, onPicture + QPoint(20, 10));
         // The question shows that there is something to lose.
         press("Escape");
-        QVERIFY(eventually([] { return activeTitle() == "Draw"; }));
-        press("Escape");
+        QVERIFY(answer("^Draw$", "Escape"));
+        QVERIFY(activeWindowIs("^Draw \\["));
+        session.logOut();
+        QVERIFY(answer("^Draw$", "Escape"));
+        QVERIFY(eventually([&] { return session.isRefused; }));
         QVERIFY(activeWindowIs("^Draw \\["));
         kill(pid_t(program->processId()), SIGTERM);
         QVERIFY(program->waitForFinished(patienceMs));
         QCOMPARE(program->exitCode(), SIGTERM); // 1 after the time limit
     }
 
+    void aBatchRunDoesNotHoldTheEndUp_data()
+    {
+        QTest::addColumn<bool>("logout");
+        QTest::newRow("asked to end") << false;
+        QTest::newRow("logout") << true;
+    }
+
     // Of more than the time that an end may take.
     void aBatchRunDoesNotHoldTheEndUp()
     {
+        QFETCH(bool, logout);
+        SessionManager session;
         QImage large(6000, 4000, QImage::Format_RGB32);
         large.fill(red);
         QVERIFY(large.save(photo("a.png")));
@@ -160,8 +182,19 @@ private slots:
         press("alt+c");
         const auto results = [] { return QDir(QDir::tempPath()).entryList({ "Lumora_zip-*" }); };
         QVERIFY(eventually([&] { return !results().isEmpty(); }));
-        kill(pid_t(program->processId()), SIGTERM);
-        QVERIFY(program->waitForFinished(patienceMs));
+        if (logout) {
+            session.logOut();
+            QVERIFY(answer("^Cancel batch processing$", "alt+n"));
+            QVERIFY(eventually([&] { return session.isRefused; }));
+            session.logOut();
+            QVERIFY(answer("^Cancel batch processing$", "alt+y"));
+            QVERIFY(eventually([&] { return !session.isSaving; }));
+            QVERIFY(!session.isRefused);
+            session.end();
+        } else {
+            kill(pid_t(program->processId()), SIGTERM);
+        }
+        QVERIFY(eventually([&] { return program->state() == QProcess::NotRunning; }));
         QCOMPARE(program->exitCode(), SIGTERM);
         QCOMPARE(results(), QStringList());
     }

@@ -7,6 +7,7 @@
 #include "platform/folderlisting.h"
 #include "platform/folderwatcher.h"
 #include "platform/isolation.h"
+#include "platform/logoutquestion.h"
 #include "platform/module.h"
 #include "platform/paths.h"
 #include "platform/shell.h"
@@ -26,6 +27,7 @@
 
 #include <csignal>
 #include <mutex>
+#include <optional>
 #include <pthread.h>
 #include <thread>
 
@@ -295,6 +297,17 @@ private slots:
         thread->start();
         QVERIFY(thread->wait());
         QVERIFY(stack.ss_size > 0 && !(stack.ss_flags & SS_DISABLE));
+    }
+
+    // Each process has its own.
+    void theLastAnswerEndsTheSession()
+    {
+        const OpenQuestion first;
+        std::optional<OpenQuestion> second(std::in_place);
+        QVERIFY(!first.isLast());
+        QVERIFY(second->isLast()); // as the first has its answer
+        second.reset();
+        QVERIFY(first.isLast());
     }
 
     void volumesHoldTheirPaths()

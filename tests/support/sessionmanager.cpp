@@ -31,7 +31,11 @@ SessionManager::SessionManager()
                                      return true;
                                  },
         this };
-    callbacks.interact_request.callback = [](SmsConn client, SmPointer, int) { SmsInteract(client); };
+    callbacks.interact_request = { [](SmsConn client, SmPointer self, int) {
+                                      of(self)->hasAsked = true;
+                                      SmsInteract(client);
+                                  },
+        this };
     callbacks.interact_done = { [](SmsConn client, SmPointer self, int isCancelled) {
                                    of(self)->isRefused = isCancelled;
                                    if (isCancelled)
@@ -92,5 +96,16 @@ void SessionManager::askToSave(int what, bool isLogout, int dialogs)
 void SessionManager::logOut()
 {
     eventually([this] { return !isSaving; });
+    isRefused = hasAsked = false;
     askToSave(SmSaveBoth, true, SmInteractStyleAny);
+}
+
+void SessionManager::end()
+{
+    SmsDie(program);
+}
+
+void SessionManager::goOn()
+{
+    SmsShutdownCancelled(program);
 }

@@ -13,13 +13,15 @@ public:
     SessionManager();
     ~SessionManager() override;
 
-    // With one program in the session.
+    // With one program in the session. When it has answered, the session ends or goes on.
     void logOut();
+    void end();
+    void goOn();
 
     void askToSave(int what, bool isLogout, int dialogs);
 
     _SmsConn *program = nullptr;
-    bool isSaving = false, isRefused = false;
+    bool isSaving = false, isRefused = false, hasAsked = false;
 
 private:
     void accept(_IceListenObj *listener);

@@ -28,14 +28,17 @@ bool EditDialog::execOn(BitmapViewProcess &edited)
 {
     edit = &edited;
     const QPointer<EditDialog> alive = this;
-    const bool accepted = QDialog::exec() == Accepted;
-    if (!alive)
-        return false;
-    if (!accepted) {
+    return QDialog::exec() == Accepted && alive;
+}
+
+// The picture is as it was as soon as the dialog has closed: at a logout it may be saved before exec() returns.
+void EditDialog::done(int result)
+{
+    if (result != Accepted && edit) {
         imageProcess->cancel();
         edit->cancel();
     }
-    return accepted;
+    QDialog::done(result);
 }
 
 void EditDialog::onValueChanged()

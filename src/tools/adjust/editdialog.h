@@ -24,6 +24,7 @@ public:
     virtual bool exec(BitmapViewProcess &edit) = 0;
     // For users who would look for a change in vain.
     void setUnchangedText(const QString &text) { unchangedText = text; }
+    void done(int result) override;
 
 protected:
     // Runs the dialog. False when it was cancelled, or has gone together with its window: then the edit is over.

@@ -18,6 +18,7 @@ PaintDialog::PaintDialog(QWidget *parent)
         Qt::Window | Qt::WindowTitleHint | Qt::WindowSystemMenuHint | Qt::WindowMaximizeButtonHint
             | Qt::WindowCloseButtonHint)
     , panel(new PaintWidget(this))
+    , unsavedWork([this] { return panel->isModified(); })
 {
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);

@@ -1,6 +1,7 @@
 // The window of the paint editor. Runs once; GUI thread.
 #pragma once
 
+#include "core/unsavedwork.h"
 #include "image/bitmap.h"
 
 #include <QDialog>
@@ -28,5 +29,6 @@ private:
     void onTitleChange(const QString &title) { setWindowTitle(title); }
 
     PaintWidget *panel;
+    const UnsavedWork unsavedWork;
     Bitmap result;
 };

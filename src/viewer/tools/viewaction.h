@@ -26,6 +26,8 @@ public:
     virtual void apply() {}
     // The window is about to show another image: take back what is only a preview.
     virtual void cancel() {}
+    // What the user has typed or drawn would be an edit.
+    virtual bool hasResult() const { return false; }
     // The image is about to be saved. A tool whose preview looks like the result applies it.
     virtual void settle() { cancel(); }
 

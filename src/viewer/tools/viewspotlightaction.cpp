@@ -103,9 +103,14 @@ void ViewSpotlightAction::cancel()
     preview = baseImage = Bitmap();
 }
 
+bool ViewSpotlightAction::hasResult() const
+{
+    return showsPreview() && (!rects.isEmpty() || !currentRect.isEmpty());
+}
+
 void ViewSpotlightAction::settle()
 {
-    if (showsPreview() && (!rects.isEmpty() || !currentRect.isEmpty()))
+    if (hasResult())
         onApply();
     else
         cancel();

@@ -17,6 +17,7 @@ public:
     ~ViewSpotlightAction() override;
 
     void cancel() override;
+    bool hasResult() const override;
     void settle() override;
 
 private:

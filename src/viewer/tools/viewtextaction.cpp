@@ -221,9 +221,14 @@ void ViewTextAction::onEdit()
     view->update();
 }
 
+bool ViewTextAction::hasResult() const
+{
+    return !firstKey && !textObject->text.trimmed().isEmpty();
+}
+
 void ViewTextAction::settle()
 {
-    if (!firstKey && !textObject->text.trimmed().isEmpty())
+    if (hasResult())
         onApply();
 }
 

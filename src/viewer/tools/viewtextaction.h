@@ -19,6 +19,7 @@ public:
     ViewTextAction(MyView *host, BitmapUndoStack *undoStack, QWidget *parent = nullptr);
     ~ViewTextAction() override;
 
+    bool hasResult() const override;
     void settle() override;
 
 protected:

@@ -16,6 +16,7 @@ public:
         QWidget *parent = nullptr);
     ~ViewWatermarkAction() override;
 
+    bool hasResult() const override { return true; }
     void settle() override { onApply(); }
 
 private:

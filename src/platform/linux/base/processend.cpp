@@ -123,6 +123,11 @@ void ProcessEnd::watch(
         handleUnlessIgnored(number, onRequest);
 }
 
+void ProcessEnd::request()
+{
+    raise(SIGTERM);
+}
+
 bool ProcessEnd::isRequested()
 {
     return requestSignal;

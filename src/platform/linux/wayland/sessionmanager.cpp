@@ -1,8 +1,11 @@
 #include "platform/linux/wayland/sessionmanager.h"
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <QFile>
 #include <QSocketNotifier>
+#include <QWidget>
+
+#include <qpa/qwindowsysteminterface.h>
 
 #include <X11/SM/SMlib.h>
 
@@ -33,12 +36,16 @@ void WaylandSessionManager::connect()
     SmcCallbacks callbacks = {};
     callbacks.save_yourself.client_data = callbacks.shutdown_cancelled.client_data = this;
     callbacks.save_yourself.callback = [](SmcConn, SmPointer self, int what, int isLogout, int dialogs, int) {
-        static_cast<WaylandSessionManager *>(self)->saveYourself(what, isLogout, dialogs);
+        // Until this has returned, the library lets nobody know that the logout was cancelled.
+        const auto save = [=] { static_cast<WaylandSessionManager *>(self)->saveYourself(what, isLogout, dialogs); };
+        QMetaObject::invokeMethod(qApp, save, Qt::QueuedConnection);
     };
     callbacks.shutdown_cancelled.callback
-        = [](SmcConn, SmPointer self) { static_cast<WaylandSessionManager *>(self)->turn.exit(false); };
+        = [](SmcConn, SmPointer self) { static_cast<WaylandSessionManager *>(self)->onCancelled(); };
     callbacks.save_complete.callback = [](SmcConn, SmPointer) {};
-    callbacks.die.callback = [](SmcConn, SmPointer) { QCoreApplication::quit(); };
+    callbacks.die.callback = [](SmcConn, SmPointer) {
+        QWindowSystemInterface::handleApplicationTermination<QWindowSystemInterface::SynchronousDelivery>();
+    };
 
     constexpr unsigned long all
         = SmcSaveYourselfProcMask | SmcDieProcMask | SmcSaveCompleteProcMask | SmcShutdownCancelledProcMask;
@@ -88,12 +95,21 @@ void WaylandSessionManager::saveYourself(int what, bool isLogout, int dialogs)
     isAsking = isCancelled = false;
     mayAsk = dialogs == SmInteractStyleAny;
     if (isLogout && what != SmSaveLocal)
-        appCommitData(); // closes the windows, which ask
+        appCommitData(); // asks the user
     if (what != SmSaveGlobal && !isCancelled)
         appSaveState();
     if (std::exchange(isAsking, false))
         SmcInteractDone(connection, isCancelled);
     SmcSaveYourselfDone(connection, !isCancelled);
+}
+
+// GNOME lets the user cancel while we ask.
+void WaylandSessionManager::onCancelled()
+{
+    turn.exit(false);
+    QWidget *question = std::exchange(isAsking, false) ? QApplication::activeModalWidget() : nullptr;
+    if (question)
+        question->close();
 }
 
 bool WaylandSessionManager::allowsInteraction()

@@ -26,6 +26,7 @@ private:
     void describeProgram();
     void readMessages();
     void saveYourself(int what, bool isLogout, int dialogs);
+    void onCancelled();
 
     _SmcConn *connection = nullptr; // null where the desktop manages no sessions
     std::unique_ptr<QSocketNotifier> notifier;

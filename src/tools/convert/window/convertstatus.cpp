@@ -137,10 +137,11 @@ bool ConvertStatus::askCancelRun()
 {
     if (!running)
         return false;
-    if (confirmWarning(this, tr("Cancel batch processing"), tr("Do you want to cancel current batch processing?"),
+    if (!confirmWarning(this, tr("Cancel batch processing"), tr("Do you want to cancel current batch processing?"),
             QMessageBox::Yes))
-        stop();
-    return true;
+        return true;
+    stop();
+    return !qApp->isSavingSession();
 }
 
 void ConvertStatus::write(const QString &text)

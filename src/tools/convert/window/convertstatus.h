@@ -2,6 +2,7 @@
 // progress, the questions, and what happens to the results. It knows nothing of the other pages. GUI thread.
 #pragma once
 
+#include "core/unsavedwork.h"
 #include "tools/convert/window/convertdelivery.h"
 #include "tools/convert/window/convertlog.h"
 
@@ -39,7 +40,7 @@ public:
     bool isRunning() const { return running; }
     // The last run ended before it had come to all files.
     bool wasStopped() const { return stoppedEarly; }
-    // False when nothing runs; else asks, and stops the run on a yes.
+    // False when nothing runs; else asks, and stops the run on a yes. A logout doesn't wait for the end of that run.
     bool askCancelRun();
 
     // For "Save log as...": the steps to list behind the log, and the folder to begin with.
@@ -94,6 +95,7 @@ private:
     int inputFiles = 0;
     bool converting = false; // then come the results
     bool running = false, stoppedEarly = false;
+    const UnsavedWork unsavedWork{ [this] { return running; } };
     bool deletesAfterDelivery = false, useRecycleBin = true;
     quint32 awakeBefore = 0;
     int storedLength = 0; // of the log, in its file

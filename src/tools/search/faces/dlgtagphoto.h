@@ -1,6 +1,7 @@
 // Names the faces of the selected pictures and writes them into the files. GUI thread.
 #pragma once
 
+#include "core/unsavedwork.h"
 #include "items/model/itemselection.h"
 #include "tools/search/faces/facedetection.h"
 
@@ -60,4 +61,5 @@ private:
     int current = 0;
     QList<FaceRegion> stored; // in the file, as the shown picture lies
     bool changed = false;     // by the user, since the file was shown or written
+    const UnsavedWork unsavedWork{ [this] { return changed && !waiting; } };
 };

@@ -1,0 +1,40 @@
+#include "platform/logoutquestion.h"
+
+#include "platform/linux/desktop/bus.h"
+
+#include <QDir>
+#include <QGuiApplication>
+
+#include <sys/file.h>
+
+// The desktop lists each of them, so one stands for all unsaved pictures.
+static int count = 0;
+static std::function<void()> release;
+
+platform::LogoutQuestion::LogoutQuestion()
+{
+    constexpr uint noWindow = 0, logout = 1;
+    const QString why = QCoreApplication::translate("Session", "Pictures aren't saved yet");
+    if (++count == 1)
+        release = inhibit("org.gnome.SessionManager", "/org/gnome/SessionManager", "org.gnome.SessionManager",
+            "Uninhibit", { QGuiApplication::desktopFileName(), noWindow, why, logout });
+}
+
+platform::LogoutQuestion::~LogoutQuestion()
+{
+    if (--count == 0 && release)
+        std::exchange(release, {})();
+}
+
+platform::OpenQuestion::OpenQuestion()
+    : file(QDir::tempPath() + "/logout")
+{
+    if (file.open(QIODevice::ReadWrite))
+        flock(file.handle(), LOCK_SH | LOCK_NB);
+}
+
+bool platform::OpenQuestion::isLast() const
+{
+    // Who tries for the whole lock loses his share, so two processes never wait for each other.
+    return !file.isOpen() || flock(file.handle(), LOCK_EX | LOCK_NB) == 0;
+}

@@ -1,0 +1,28 @@
+// What the desktop and the other windows hear when a logout would cost the user something. GUI thread.
+#pragma once
+
+#include <QFile>
+
+namespace platform {
+
+// While one of these lives, the desktop's own question before a logout names the program. Only some ask.
+class LogoutQuestion {
+public:
+    LogoutQuestion();
+    ~LogoutQuestion();
+    Q_DISABLE_COPY_MOVE(LogoutQuestion)
+};
+
+// While one of these lives, this process asks the user before a logout.
+class OpenQuestion {
+public:
+    OpenQuestion();
+
+    // True when no other process waits for the user. Its own question counts no longer. On any thread.
+    bool isLast() const;
+
+private:
+    QFile file;
+};
+
+} // namespace platform
