@@ -581,8 +581,9 @@ private slots:
         QVERIFY(repeatUntil([] { press("Escape"); }, [] { return activeTitle().endsWith("Vistoria"); }));
         press("alt+f"); // with the recent files
         press("Escape");
-        press("Escape");
-        QVERIFY(quits(program));
+        // What waits may also show that only now, and wants to be stopped first.
+        QVERIFY(repeatUntil([] { press("Escape"), press("ctrl+q"); }, [=] { return !program->processId(); }));
+        QVERIFY(endsWell(program));
         const QByteArray calls = readFile(home->filePath("calls"));
         QVERIFY2(calls.isEmpty(), calls);
     }
