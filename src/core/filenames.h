@@ -8,7 +8,7 @@
 
 struct PathParts;
 
-// Also true for a dangling link, which a new file would be written through.
+// Also true for a dangling link.
 bool isNameTaken(const QString &path);
 
 // How a folder spells its names; it is listed once. On memory cards, Windows and Macs "a.jpg" and "a.JPG" are one file,

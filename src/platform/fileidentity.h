@@ -3,6 +3,9 @@
 
 namespace platform {
 
+// False where nothing or a link has the name: what takes its place is a file of its own.
+bool hasFileIdentity(const char *path);
+
 // Gives the open file the permissions, the owner and the extended attributes (tags, access lists)
 // of the file that it is about to replace, as far as this user may.
 void inheritFileIdentity(int descriptor, const char *oldPath);

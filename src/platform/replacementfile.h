@@ -1,5 +1,5 @@
 // A new, empty file beside a target that takes the target's name in one step once it is whole.
-// Without commit() it is removed again. Of a link, the file behind it is replaced. Any thread.
+// Without commit() it is removed again. Any thread.
 #pragma once
 
 #include "platform/pendingfile.h"

@@ -14,8 +14,11 @@ class WriteAs {
 public:
     // Never takes the place of anything.
     static WriteAs newFile();
-    // May take the place of the file that has this name now, as the user was asked about it or as it
-    // was read, but of no other and no newer one. Where nothing has the name: a new file.
+    // Something new that may take the place of what has this name now, as the user was asked about it, but of no other
+    // and no newer file. A link goes itself, and the file to which it leads stays.
+    static WriteAs thisName(const QString &path);
+    // The same for a change of that file, as it was read: it is also reached by a link. Where nothing has the name: a
+    // new file.
     static WriteAs thisFile(const QString &path);
     static WriteAs thisFile(const std::string &path);
     // The file that is open
@@ -26,11 +29,14 @@ public:
     // For a further file that comes with the result and is named after it
     WriteAs companion(const std::string &path) const;
 
-    // False also when nothing has the name: then a new file is all that it takes.
+    // The path that the file gets. A change of what lies behind a link goes there, though nothing may be there yet.
+    std::string placeOf(const std::string &path) const;
+
+    // False also when nothing has the name: then a new file is all that it takes. Nor does a folder ever go.
     bool mayReplace(const std::string &path) const;
 
 private:
-    enum Kind { NewFile, ThisFile, OwnFile };
+    enum Kind { NewFile, ThisName, ThisFile, OwnFile };
 
     static WriteAs of(const struct stat &status);
 

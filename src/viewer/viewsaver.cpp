@@ -573,7 +573,8 @@ bool ViewSaver::write(const Bitmap &bitmap, const Target &target, const QString 
     process.isInPlace = target.path == window->currentFilename();
     runSaveProcess(process, bitmap, source);
     while (process.status == ZOV_NAME_TAKEN) {
-        process.as = platform::WriteAs::thisFile(target.path);
+        process.as
+            = process.isInPlace ? platform::WriteAs::thisFile(target.path) : platform::WriteAs::thisName(target.path);
         const QString text = tr("Another program has just written <%1>!").arg(target.path);
         if (!confirmWarning(window, tr("Confirm Save"), text + "\n\n" + tr("Do you want to overwrite it?")))
             return false;

@@ -10,10 +10,12 @@
 #include "platform/logoutquestion.h"
 #include "platform/module.h"
 #include "platform/paths.h"
+#include "platform/replacementfile.h"
 #include "platform/shell.h"
 #include "platform/text.h"
 #include "platform/volumes.h"
 #include "platform/webpage.h"
+#include "platform/wholefile.h"
 #include "tests/support/fulldisk.h"
 #include "tests/support/testing.h"
 
@@ -167,6 +169,45 @@ private slots:
         QVERIFY(!readFileStamp(folder.filePath("missing"), &stamp, &error));
         QCOMPARE(error, ENOENT);
         QVERIFY(isHiddenFile("/a/.b/") && !isHiddenFile("/a/.b/c") && !isHiddenFile("/a/.."));
+    }
+
+    // "Best of/a.jpg" leads to a photo in the library.
+    void onlyAChangeFollowsALink()
+    {
+        const QString link = folder.filePath("best/a.jpg"), photo = folder.filePath("library/a.jpg");
+        const std::function<bool(const WriteAs &as)> ways[] = {
+            [&](const WriteAs &as) { return writeWholeFile(link, as, "new"); },
+            [&](const WriteAs &as) { return copyFile(makeFile("new.jpg", "new"), link, as); },
+            [&](const WriteAs &as) {
+                ReplacementFile file(link, as);
+                return writeFile(file.path(), "new") && file.commit() == PendingFile::Done;
+            },
+        };
+        const struct {
+            const char *photo; // null: it has gone
+            bool isChange;
+            const char *after;
+        } cases[]
+            = { { "old", true, "new" }, { "old", false, "old" }, { nullptr, true, "new" }, { nullptr, false, "" } };
+        for (const auto &write : ways) {
+            for (const auto &c : cases) {
+                makeFile("best/b.jpg");
+                QFile::remove(link);
+                QFile::remove(photo);
+                QVERIFY(makeFile("library/b.jpg", "b") != "" && QFile::link("../library/a.jpg", link));
+                if (c.photo)
+                    makeFile("library/a.jpg", c.photo);
+                QVERIFY(!write(WriteAs::newFile()));
+                QVERIFY(write(c.isChange ? WriteAs::thisFile(link) : WriteAs::thisName(link)));
+                QCOMPARE(readFile(link), "new");
+                QCOMPARE(readFile(photo), c.after);
+                QCOMPARE(QFileInfo(link).isSymLink(), c.isChange);
+            }
+            // A folder's photos would no longer be found.
+            QFile::remove(link);
+            QVERIFY(QFile::link("../library", link) && !write(WriteAs::thisName(link)));
+            QVERIFY(QFile::exists(link + "/b.jpg"));
+        }
     }
 
     void theEndOfAWriteIsReported()

@@ -510,6 +510,34 @@ private slots:
         }
     }
 
+    // In "Best of" lie links to photos.
+    void onlyEditsOfItsOwnPhotoGoThroughALink()
+    {
+        ViewerFixture f;
+        QVERIFY(QDir(f.folder.path()).mkdir("best"));
+        for (const QString name : { "a.png", "b.png", "c.png" })
+            QVERIFY(QFile::link("../" + name, f.path("best/" + name)));
+        QVERIFY(f.openTurned("best/a.png"));
+        f.user.answers = QStringList{ "Yes" };
+        QVERIFY(f.window->save());
+        f.window->onRotate180();
+        f.user.answers = QStringList{ f.path("best/a.png"), "Yes" };
+        QVERIFY(f.window->saver()->saveCurrent(true));
+        QVERIFY(QFileInfo(f.path("best/a.png")).isSymLink());
+        QCOMPARE(f.sizeOnDisk("a.png"), QSize(20, 40));
+
+        QVERIFY(f.openTurned("b.png"));
+        f.user.answers = QStringList{ f.path("best/c.png"), "Yes", f.path("best/b.png"), "Yes" };
+        f.window->onSaveCopy();
+        f.window->onSaveCopy();
+        for (const QString name : { "b.png", "c.png" }) {
+            QVERIFY(!QFileInfo(f.path("best/" + name)).isSymLink());
+            QCOMPARE(f.sizeOnDisk("best/" + name), QSize(20, 50));
+        }
+        QCOMPARE(f.sizeOnDisk("b.png"), QSize(50, 20));
+        QCOMPARE(f.sizeOnDisk("c.png"), QSize(60, 20));
+    }
+
     void aPictureNeverReplacesTheFileThatHoldsIt()
     {
         for (const QString name : { "book.cbz", "shot.nef" }) {

@@ -50,7 +50,7 @@ bool ArchiveStorage::adopt(std::unique_ptr<platform::ReplacementFile> file)
     return copy.open(QIODevice::ReadWrite);
 }
 
-bool ArchiveStorage::startEmpty()
+bool ArchiveStorage::startEmpty(const platform::WriteAs &as)
 {
     return adopt(std::make_unique<platform::ReplacementFile>(fileName(), as));
 }
@@ -60,9 +60,9 @@ bool ArchiveStorage::makeCopy()
     if (isCopy())
         return true;
     if (!original->isOpen())
-        return !original->exists() && startEmpty();
+        return !original->exists() && startEmpty(as);
 
-    bool copied = startEmpty() && original->seek(0);
+    bool copied = startEmpty(as) && original->seek(0);
     while (copied && !original->atEnd()) {
         const QByteArray chunk = original->read(1 << 20);
         copied = !chunk.isEmpty() && copy.write(chunk) == chunk.size();
@@ -123,7 +123,8 @@ bool ArchiveImpl::changeMode(Mode newMode)
 bool ArchiveImpl::startEmpty()
 {
     knownNames = std::make_unique<QSet<QString>>();
-    changed = changeMode(CLOSED) && storage->startEmpty() && changeMode(ADD);
+    const auto asNew = platform::WriteAs::thisName(storage->fileName());
+    changed = changeMode(CLOSED) && storage->startEmpty(asNew) && changeMode(ADD);
     return changed;
 }
 

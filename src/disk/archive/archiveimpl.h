@@ -29,7 +29,7 @@ public:
     QString fileName() const { return original->fileName(); }
     const platform::WriteAs &writesAs() const { return as; }
     bool makeCopy();
-    bool startEmpty();
+    bool startEmpty(const platform::WriteAs &as);
     // Goes on with a file that was written elsewhere.
     bool adopt(std::unique_ptr<platform::ReplacementFile> file);
     bool commit();

@@ -16,11 +16,16 @@
 #include <QCoreApplication>
 #include <QMutex>
 
+bool isNameOfSource(const QString &path, const QString &source)
+{
+    return QFileInfo(path).isSymLink() ? platform::sameEntry(path, source) : platform::samePath(path, source);
+}
+
 ExportTarget::ExportTarget(const QString &source, const QString &path)
     : path(path)
-    , as(platform::WriteAs::thisFile(path))
+    , as(platform::WriteAs::thisName(path))
     , exists(isNameTaken(path))
-    , isSource(exists && platform::samePath(path, source))
+    , isSource(exists && isNameOfSource(path, source))
     , source(source)
 {
     assertMayWaitForDisk();
@@ -29,7 +34,11 @@ ExportTarget::ExportTarget(const QString &source, const QString &path)
         isOther = path != source && isRowOfAnother(path, source);
         return;
     }
-    ZOV::readInfo(path, replaced);
+    if (isSource)
+        as = platform::WriteAs::thisFile(path);
+    // What lies behind a link loses nothing.
+    if (isSource || !QFileInfo(path).isSymLink())
+        ZOV::readInfo(path, replaced);
     isOther = !isSource && isAnotherPhoto(source, path);
     if (isOther)
         sidecars = leftSidecars({ path });

@@ -8,6 +8,10 @@
 
 #include <QStringList>
 
+// Whether a result of this name takes the place of the file that it comes from, whatever path leads there. A link does
+// so only where the file was opened by it: any other goes itself, and the photo to which it leads stays.
+bool isNameOfSource(const QString &path, const QString &source);
+
 class ExportTarget {
 public:
     // The picture comes from the file `source`; empty: from none. Asks the disk.
@@ -16,7 +20,7 @@ public:
     QString path;
     platform::WriteAs as; // the file that was there
     bool exists;
-    bool isSource; // whatever path leads to it
+    bool isSource; // see isNameOfSource()
 
     // What the file there would lose, of Loss::Flag. Nobody expects to lose more than its picture; if that is the
     // source, neither its quality. `known` are those of the source that only a load could tell.

@@ -7,29 +7,12 @@
 
 #include <cerrno>
 #include <fcntl.h>
-#include <filesystem>
 #include <sys/stat.h>
 #include <unistd.h>
 #include <utility>
 
-namespace fs = std::filesystem;
-
-// Step by step, since the last link may point to a file that does not exist yet.
-static std::string followLinks(fs::path path)
-{
-    constexpr int maxLinks = 40;
-    for (int i = 0; i < maxLinks && !platform::isNamelessFile(path); ++i) {
-        std::error_code noLink;
-        const fs::path destination = fs::read_symlink(path, noLink);
-        if (noLink)
-            break;
-        path = path.parent_path() / destination;
-    }
-    return path;
-}
-
 ZovFileReplacement::ZovFileReplacement(const char *targetPath, const platform::WriteAs &as)
-    : target(followLinks(targetPath ? targetPath : ""))
+    : target(as.placeOf(targetPath ? targetPath : ""))
     , as(as)
 {
 }
@@ -47,7 +30,7 @@ int ZovFileReplacement::open()
     struct stat old;
     const bool exists = stat(target.c_str(), &old) == 0;
     const bool refused = exists ? !S_ISREG(old.st_mode) || access(target.c_str(), W_OK) != 0 : errno == ELOOP;
-    if (target.empty() || refused || !pending.create(target, exists ? 0600 : 0666))
+    if (target.empty() || refused || !pending.create(target, platform::hasFileIdentity(target.c_str()) ? 0600 : 0666))
         return ZOV_CANNOT_CREATE;
 
     const int descriptor = fcntl(pending.descriptor(), F_DUPFD_CLOEXEC, 0);

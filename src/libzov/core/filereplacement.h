@@ -17,7 +17,7 @@ struct ZovWrittenPicture;
 
 class ZovFileReplacement {
 public:
-    // A symbolic link is followed: the file behind it is replaced.
+    // WriteAs tells whether a link is followed.
     ZovFileReplacement(const char *targetPath, const platform::WriteAs &as);
     // Deletes the new file unless it was committed.
     ~ZovFileReplacement();

@@ -4,9 +4,9 @@
 #include "image/losses.h"
 #include "image/pictureload.h"
 #include "image/zovfrontend.h"
+#include "items/operations/exporttarget.h"
 #include "items/thumbnails/thumbnailmaker.h"
 #include "libzov/core/parallel.h"
-#include "platform/paths.h"
 #include "views/picture/documentpages.h"
 
 static constexpr int thumbnailSize = 192;
@@ -89,7 +89,7 @@ std::optional<uint> lossesOfSource(
 {
     QSet<int> taken;
     for (const PageEntry &entry : pages) {
-        if (platform::samePath(entry.picture.path, path))
+        if (isNameOfSource(path, entry.picture.path))
             taken.insert(qMax(entry.picture.page, 0));
     }
     if (taken.isEmpty())

@@ -136,7 +136,7 @@ PrintResult printPictures(Printer &printer, const PrintOptions &options, const P
     const QString pdf = printer.pdfFile();
     std::optional<platform::ReplacementFile> file;
     if (!pdf.isEmpty()) {
-        file.emplace(pdf, platform::WriteAs::thisFile(pdf));
+        file.emplace(pdf, platform::WriteAs::thisName(pdf));
         if (file->path().isEmpty())
             return result;
         printer.setPdfFile(file->path());

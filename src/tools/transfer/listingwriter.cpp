@@ -85,7 +85,7 @@ bool ListingWriter::write(const QString &path, const QStringList &items, const Q
     QByteArray content = listing(items, columns);
     if (isStopped())
         return true;
-    const auto as = platform::WriteAs::thisFile(path);
+    const auto as = append ? platform::WriteAs::thisFile(path) : platform::WriteAs::thisName(path);
     QFile old(path);
     if (append && old.exists()) {
         if (!old.open(QIODevice::ReadOnly))

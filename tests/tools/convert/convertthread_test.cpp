@@ -549,6 +549,28 @@ private slots:
         QCOMPARE(files.size(), settings.inputs.size() + 1);
     }
 
+    // The folder of results holds links to photos: to another one, to an input, and to one that is chosen by its link.
+    void onlyItsOwnLinkLeadsToTheOriginal()
+    {
+        settings.folder = at("best");
+        settings.actions = { { &halve, {} } };
+        settings.inputs = QStringList{ at("in/a/2.jpg"), at("in/a/turned.jpg"), at("best/own.jpg") };
+        QVERIFY(QDir().mkpath(settings.folder) && writeFile(at("in/other.jpg"), "another photo"));
+        QVERIFY(writeJpeg(at("in/own.jpg"), picture(80, 40, 1)));
+        const Contents before = filesBelow(at("in"));
+        for (const QString pair : { "other 2", "a/turned turned", "own own" })
+            QVERIFY(
+                QFile::link(at("in/" + pair.section(' ', 0, 0) + ".jpg"), at("best/" + pair.section(' ', 1) + ".jpg")));
+        run(8);
+        QCOMPARE(ZOV::probeImageSize(at("best/2.jpg")), QSize(30, 10));
+        QVERIFY(!QFileInfo(at("best/turned.jpg")).isSymLink());
+        QVERIFY(QFileInfo(at("best/own.jpg")).isSymLink());
+        QCOMPARE(ZOV::probeImageSize(at("in/own.jpg")), QSize(40, 20));
+        Contents after = filesBelow(at("in"));
+        after["own.jpg"] = before["own.jpg"];
+        QCOMPARE(after, before);
+    }
+
     void sidecarsFollowATurnedPicture()
     {
         const QByteArray sidecar

@@ -176,7 +176,8 @@ bool platform::createFolder(const QString &path, bool durable)
 bool platform::copyFile(const QString &from, const QString &to, const WriteAs &as)
 {
     FileCopy copy;
-    if (!copy.openSource(from) || !copy.createTarget(to, as.mayReplace(native(to))))
+    const QString place = QFile::decodeName(as.placeOf(native(to)).c_str());
+    if (!copy.openSource(from) || !copy.createTarget(place, as.mayReplace(native(to))))
         return false;
     FileCopy::Result result;
     do

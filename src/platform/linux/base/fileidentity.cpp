@@ -23,10 +23,21 @@ static void copyExtendedAttributes(int descriptor, const char *oldPath, const ch
     }
 }
 
+static bool readIdentity(const char *path, struct stat *status)
+{
+    return lstat(path, status) == 0 && !S_ISLNK(status->st_mode);
+}
+
+bool platform::hasFileIdentity(const char *path)
+{
+    struct stat status;
+    return readIdentity(path, &status);
+}
+
 void platform::inheritFileIdentity(int descriptor, const char *oldPath)
 {
     struct stat old;
-    if (stat(oldPath, &old) != 0)
+    if (!readIdentity(oldPath, &old))
         return;
     // Only root may give a file away, but a member of its group may keep that.
     if (fchown(descriptor, old.st_uid, old.st_gid) != 0)

@@ -4,8 +4,8 @@
 
 #include <QDir>
 #include <QFile>
-#include <QFileInfo>
 
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -20,10 +20,11 @@ static std::string native(const QString &path)
 ReplacementFile::ReplacementFile(const QString &path, const WriteAs &as)
     : as(as)
 {
-    const QString existing = QFileInfo(path).canonicalFilePath();
-    target = native(existing.isEmpty() ? path : existing);
-    if (QDir::isAbsolutePath(path) && (existing.isEmpty() || access(target.c_str(), W_OK) == 0))
-        file.create(target, existing.isEmpty() ? 0666 : 0600);
+    target = as.placeOf(native(path));
+    struct stat old;
+    const bool exists = stat(target.c_str(), &old) == 0;
+    if (QDir::isAbsolutePath(path) && (!exists || access(target.c_str(), W_OK) == 0))
+        file.create(target, hasFileIdentity(target.c_str()) ? 0600 : 0666);
 }
 
 QString ReplacementFile::path() const

@@ -14,16 +14,31 @@ platform::WholeFile::WholeFile(const QString &path, const WriteAs &as)
 {
 }
 
+bool platform::WholeFile::open(OpenMode mode)
+{
+    target = as.placeOf(QFile::encodeName(fileName()).toStdString());
+    // QSaveFile itself would write through a link that is to go.
+    takesLink = QFileInfo(QFile::decodeName(target.c_str())).isSymLink();
+    if (takesLink)
+        setFileName(QFile::decodeName(hiddenNameBeside(target).c_str()));
+    return QSaveFile::open(mode);
+}
+
 bool platform::WholeFile::commit()
 {
     if (!isOpen())
         return false;
-    const QByteArray path = QFile::encodeName(fileName());
-    inheritFileIdentity(handle(), path.constData());
-    const bool isTaken = access(path.constData(), F_OK) == 0 && !as.mayReplace(path.toStdString());
+    inheritFileIdentity(handle(), target.c_str());
+    const bool isTaken = access(target.c_str(), F_OK) == 0 && !as.mayReplace(target);
     if (isTaken || !flush() || !syncToDisk(handle()))
         cancelWriting();
-    return QSaveFile::commit();
+    if (!QSaveFile::commit())
+        return false;
+    const std::string written = QFile::encodeName(fileName()).toStdString();
+    if (!takesLink || renameNative(written, target, as.mayReplace(target)))
+        return true;
+    unlink(written.c_str());
+    return false;
 }
 
 bool platform::writeWholeFile(const QString &path, const WriteAs &as, const QByteArray &content)

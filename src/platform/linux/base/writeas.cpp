@@ -1,6 +1,10 @@
 #include "platform/writeas.h"
 
+#include "platform/pendingfile.h"
+
 #include <QFile>
+
+#include <filesystem>
 
 #include <linux/magic.h>
 #include <sys/stat.h>
@@ -30,6 +34,14 @@ static bool numbersLast(const std::string &path)
 WriteAs WriteAs::newFile()
 {
     return {};
+}
+
+WriteAs WriteAs::thisName(const QString &path)
+{
+    WriteAs as = thisFile(path);
+    if (as.kind == ThisFile)
+        as.kind = ThisName;
+    return as;
 }
 
 WriteAs WriteAs::thisFile(const QString &path)
@@ -69,14 +81,30 @@ WriteAs WriteAs::ownFile()
 
 WriteAs WriteAs::companion(const std::string &path) const
 {
-    return kind == ThisFile ? thisFile(path) : *this;
+    return kind == ThisFile ? thisFile(path) : kind == ThisName ? thisName(QFile::decodeName(path.c_str())) : *this;
+}
+
+// Step by step, since the last link may point to a file that does not exist yet.
+std::string WriteAs::placeOf(const std::string &path) const
+{
+    constexpr int maxLinks = 40;
+    const bool follows = kind == ThisFile || kind == OwnFile;
+    std::filesystem::path place = path;
+    for (int i = 0; follows && i < maxLinks && !isNamelessFile(place); ++i) {
+        std::error_code noLink;
+        const std::filesystem::path target = std::filesystem::read_symlink(place, noLink);
+        if (noLink)
+            break;
+        place = place.parent_path() / target;
+    }
+    return place;
 }
 
 bool WriteAs::mayReplace(const std::string &path) const
 {
     struct stat status;
-    if (kind != ThisFile)
+    if (kind == NewFile || kind == OwnFile)
         return kind == OwnFile;
-    return look(path, &status) && status.st_size == size && status.st_mtim.tv_sec == seconds
+    return look(path, &status) && !S_ISDIR(status.st_mode) && status.st_size == size && status.st_mtim.tv_sec == seconds
         && status.st_mtim.tv_nsec == nanoseconds && (status.st_ino == number || !numbersLast(path));
 }

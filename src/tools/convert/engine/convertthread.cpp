@@ -13,6 +13,7 @@
 #include "image/zovfrontend.h"
 #include "items/operations/anotherphoto.h"
 #include "items/operations/catalogmarks.h"
+#include "items/operations/exporttarget.h"
 #include "items/operations/fileoperation.h"
 #include "items/operations/renamefile.h"
 #include "libzov/core/resultlook.h"
@@ -513,7 +514,7 @@ ConvertOutcome ConvertThread::convertPage(ConvertItem &item)
 
     std::unique_ptr<PictureTexts> texts; // when the input is replaced
     const ConvertOutcome outcome = saveResult(item, page.report, [&](const QString &path, const platform::WriteAs &as) {
-        const bool isInPlace = platform::samePath(item.name.path, input);
+        const bool isInPlace = isNameOfSource(item.name.path, input);
         if (!mayReplace && isInPlace)
             return ConvertOutcome(ConvertOutcome::OriginalStays);
         const ZOV_SAVE_PARAMS params = saveParamsFor(item, page);
@@ -546,7 +547,7 @@ ConvertOutcome ConvertThread::writeAllPages(ConvertItem &item, const QString &pa
         ConvertPage page;
         outcome = ConvertOutcome::of(loadPage(item, number, &page));
         if (outcome == ConvertOutcome::Saved && !applySteps(item, page)
-            && platform::samePath(item.name.path, item.input->path))
+            && isNameOfSource(item.name.path, item.input->path))
             outcome = ConvertOutcome::OriginalStays;
         if (outcome != ConvertOutcome::Saved)
             break;
@@ -676,7 +677,7 @@ void ConvertThread::noteLosses(const ConvertItem &item, const ConvertPage &page)
         losses &= ~uint(Loss::Pages);
     const uint known = item.input->losses.fetch_or(losses);
     // Nobody sees that on the result.
-    if ((losses & ~known & Loss::Metadata) && !settings.delOrg && !platform::samePath(item.name.path, item.input->path))
+    if ((losses & ~known & Loss::Metadata) && !settings.delOrg && !isNameOfSource(item.name.path, item.input->path))
         emit info(reportIndex(item.input->index), item.input->path,
             tr("The format has no room for: %1").arg(Loss::names(losses & Loss::Metadata)));
 }

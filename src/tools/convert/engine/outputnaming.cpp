@@ -7,6 +7,7 @@
 #include "disk/sidefiles/descriptionfile.h"
 #include "image/losses.h"
 #include "image/zovfrontend.h"
+#include "items/operations/exporttarget.h"
 #include "items/templates/templateengine.h"
 #include "items/templates/templatefieldtable.h"
 #include "platform/filecopy.h"
@@ -296,14 +297,14 @@ void OutputNaming::tellFromNeighbour(const Source &source, const QString &input,
 void OutputNaming::decide(const Source &source, const QString &input, const Target &target, Name &name)
 {
     const bool hasItsName = isNameOfInput(input, target.path());
-    const bool onInput = hasItsName || platform::samePath(target.path(), input);
+    const bool onInput = hasItsName || isNameOfSource(target.path(), input);
     const QString wanted = overwrite == ConvertSettings::Skip && !onInput ? nextOfItsName(target) : target.path();
     const QString existing = hasItsName ? target.folder + fileNameOfPath(input) : fileAt(wanted);
     name.path = existing.isEmpty() ? wanted : existing;
     name.stem = target.name;
     if (hasItsName && name.path != wanted)
         name.newCase = fileNameOfPath(wanted);
-    const auto replaced = platform::WriteAs::thisFile(name.path);
+    const auto replaced = onInput ? platform::WriteAs::thisFile(name.path) : platform::WriteAs::thisName(name.path);
     // On a slow share, each look at the file counts.
     const bool hasMore = onInput && ((target.rest ? *target.rest : restOfInput(source, input)) & Loss::Guarded);
     const bool claimed = isClaimed(name.path, source.inputIndex) || hasMore;
@@ -358,7 +359,8 @@ void OutputNaming::follow(int answer, const platform::WriteAs &existing, const T
 void OutputNaming::settleTakenName(const QString &input, Name &name)
 {
     const QMutexLocker lock(&mutex);
-    const auto existing = platform::WriteAs::thisFile(name.path);
+    const auto existing = isNameOfSource(name.path, input) ? platform::WriteAs::thisFile(name.path)
+                                                           : platform::WriteAs::thisName(name.path);
     // "Replace" covers what was there when the run came to this file.
     const int answer = overwrite == ConvertSettings::Skip ? int(No)
         : overwrite == ConvertSettings::Ask               ? ask(name.path)
@@ -372,7 +374,7 @@ void OutputNaming::reserve(const QString &input, const Target &target, Name &nam
 {
     if (name.kind == Name::Cancelled || name.kind == Name::Skipped)
         return;
-    if (platform::samePath(name.path, input) && MyFileAttribute(input).isReadOnly()) {
+    if (isNameOfSource(name.path, input) && MyFileAttribute(input).isReadOnly()) {
         name.kind = Name::ReadOnly;
         return;
     }
@@ -388,7 +390,7 @@ void OutputNaming::reserveCopy(const QString &input, const Target &target, Name 
     parts.extension = PathParts(input).extension;
     name.copyPath = parts.folder + parts.fileName();
     name.copyAs = name.as;
-    if (platform::samePath(name.copyPath, name.path) || platform::samePath(name.copyPath, input))
+    if (platform::samePath(name.copyPath, name.path) || isNameOfSource(name.copyPath, input))
         return;
     name.copyAs = platform::WriteAs::newFile();
     const QString existing = fileAt(name.copyPath);
@@ -396,7 +398,7 @@ void OutputNaming::reserveCopy(const QString &input, const Target &target, Name 
     if (isClaimed(name.copyPath, nobodysPlace) || (!existing.isEmpty() && !mayReplace))
         name.copyPath = uniqueFileName(target.folder, parts.baseName, parts.extension);
     else if (mayReplace)
-        name.copyAs = platform::WriteAs::thisFile(name.copyPath);
+        name.copyAs = platform::WriteAs::thisName(name.copyPath);
     claim(name.copyPath, nobodysPlace);
 }
 
@@ -424,10 +426,11 @@ QString OutputNaming::uniqueFileName(const QString &folder, const QString &baseN
 }
 
 // The same text for all ways to one file, linked folders included. Case is folded since memory
-// cards and many shares know no difference between "A.jpg" and "a.jpg".
+// cards and many shares know no difference between "A.jpg" and "a.jpg". A link that is no input is a place of its own,
+// which a result takes.
 QString OutputNaming::placeOf(const QString &path)
 {
-    if (const QFileInfo file(path); file.isSymLink() && file.exists())
+    if (const QFileInfo file(path); inputs.contains(path) && file.isSymLink() && file.exists())
         return platform::foldedName(file.canonicalFilePath());
     return platform::foldedName(realFolder(folderOfPath(path)) + fileNameOfPath(path));
 }
