@@ -21,7 +21,7 @@ CameraMoment CameraMoment::of(const QString &path)
         = [&](int directory, int tag) { return exifTagDisplayText(metadata.blocks, directory, tag).trimmed(); };
     CameraMoment moment = { exifDate(metadata.blocks, ZOV_EXIF_DATE_TAKEN), text(ZOV_IFD_EXIF, partOfSecond),
         text(ZOV_IFD_MAIN, model), text(ZOV_IFD_EXIF, serialNumber) };
-    while (moment.partOfSecond.endsWith('0')) // 0.50
+    while (moment.partOfSecond.size() > 1 && moment.partOfSecond.endsWith('0')) // 0.50
         moment.partOfSecond.chop(1);
     return moment;
 }

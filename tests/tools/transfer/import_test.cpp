@@ -271,6 +271,7 @@ private slots:
             { { "-AllDates+=0:0:0 0:3:20" }, true }, // the camera's clock was wrong
             { { "-Model=Other phone" }, false },
             { { "-SubSecTimeOriginal=71" }, false }, // one of a burst
+            { { "-SubSecTimeOriginal=00" }, false },
             { { "-SubSecTimeOriginal=", "-SerialNumber=" }, true },
         };
         QVERIFY(QDir().mkpath(card()));
