@@ -58,6 +58,10 @@ bool addName(const QString &file, const QString &newName, bool replace);
 // Whether the content stays when the original is deleted: the copy is a file of its own, or a second name.
 bool outlasts(const QString &copy, const QString &original);
 
+// Whether the original, which was `copied`, has got another content since: a phone was still sending the film, or
+// another program has saved its edits. A second name shows the same one.
+bool isOutdated(const QString &copy, const QString &original, const WriteAs &copied);
+
 // A durable folder is on the disk afterwards, so that what is moved into it can be found after a power cut.
 bool createFolder(const QString &path, bool durable);
 

@@ -176,6 +176,7 @@ public:
             return platform::copyFile(entry.folder + from, entry.folder + to, platform::WriteAs::newFile());
         }
         state = HasBothNames;
+        named = platform::WriteAs::thisFile(entry.folder + from);
         if (!entry.isDir && platform::addName(entry.folder + from, entry.folder + to, false))
             return true;
         state = IsRenamed;
@@ -217,7 +218,8 @@ public:
 
     void dropOldName(DescriptionFile &descriptions) const
     {
-        if (state == HasBothNames && QFile::remove(entry.folder + from))
+        const QString path = entry.folder + from;
+        if (state == HasBothNames && !platform::isOutdated(entry.folder + to, path, named) && QFile::remove(path))
             descriptions.removeEntry(entry.folder + from);
     }
 
@@ -227,6 +229,7 @@ private:
     const BatchRenameEntry &entry;
     QString from, to;
     State state = IsRenamed;
+    platform::WriteAs named = platform::WriteAs::newFile(); // the file that has both names
 };
 
 } // namespace

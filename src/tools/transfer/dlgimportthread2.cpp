@@ -100,7 +100,7 @@ static std::optional<QVector<MyFileDialog::Transfer>> planTransfers(
         QVector<MyFileDialog::Transfer> transfers;
         for (const ImportedFile &file : files) {
             const bool stays = --timesLeft[file.source] > 0 || isNeeded(file.source, *finder, leaving);
-            transfers.append({ file.source, file.target, false, stays });
+            transfers.append({ file.source, file.target, false, stays, file.shot });
         }
         return transfers;
     });
@@ -286,7 +286,9 @@ void DlgImportThread2::report() const
     add(tr("%n imported file(s) did not get the IPTC template, since only JPEG files do:", nullptr,
             withoutTemplate.size()),
         withoutTemplate);
-    add(tr("%n file(s) were imported, but could not be removed from the source folder:", nullptr, notDeleted.size()),
+    add(tr("%n file(s) were imported, but are still in the source folder, since they could not be removed or have "
+           "changed:",
+            nullptr, notDeleted.size()),
         notDeleted);
     add(tr("%n file(s) have no date and were left out:", nullptr, undated.size()), undated);
     if (!parts.isEmpty())

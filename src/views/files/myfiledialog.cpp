@@ -86,7 +86,9 @@ void MyFileDialog::Formerly::look(const QString &file, const QString &target, bo
         replaced.insert(target);
         sidecars.insert(target, wasAnother ? finder.leftSidecars(target, replaced) : QStringList());
     }
+    const auto asCopied = platform::WriteAs::thisFile(file);
     const QMutexLocker locker(&mutex);
+    copied.insert(file, asCopied);
     if (wasAnother)
         others.insert(target);
     else
@@ -97,6 +99,12 @@ bool MyFileDialog::Formerly::wasAnother(const QString &target)
 {
     const QMutexLocker locker(&mutex);
     return others.contains(target);
+}
+
+platform::WriteAs MyFileDialog::Formerly::asCopied(const QString &file)
+{
+    const QMutexLocker locker(&mutex);
+    return copied.value(file, platform::WriteAs::newFile());
 }
 
 static bool belongsToPhotos(const QString &name)
@@ -330,11 +338,12 @@ void MyFileDialog::transferFiles(QVector<Transfer> *files, bool move)
     run();
 }
 
-void MyFileDialog::noteArrival(const Request &request, const QString &target)
+void MyFileDialog::noteArrival(const Request &request, const QString &source, const QString &target)
 {
     Transfer &file = *request.transfer;
     file.arrived = true;
     file.target = target;
+    file.copied = formerly->asCopied(source);
     takeOver(file.source, target, request.moves);
     if (!request.moves) // else the row of the source follows in deleteSources()
         copyInCatalog(file.source, target);
@@ -355,12 +364,18 @@ QStringList MyFileDialog::deleteSources(const QVector<Transfer> &files)
                 changes.commitWhenOld();
             }
         }
-        for (const Transfer &file : files) {
-            ++work.done;
-            const bool mayGo = !work.stop && platform::outlasts(file.target, file.source);
-            if (QFileInfo::exists(file.source) && !(mayGo && QFile::remove(file.source))) {
-                left.append(file.source);
-                copies.append(file.target);
+        for (auto file = files.begin(); file != files.end();) {
+            const auto end
+                = std::find_if(file, files.end(), [&](const Transfer &next) { return next.shot != file->shot; });
+            const bool isWhole = std::none_of(file, end, [](const Transfer &member) {
+                return platform::isOutdated(member.target, member.source, member.copied);
+            });
+            for (; file != end; ++file, ++work.done) {
+                const bool mayGo = !work.stop && isWhole && platform::outlasts(file->target, file->source);
+                if (QFileInfo::exists(file->source) && !(mayGo && QFile::remove(file->source))) {
+                    left.append(file->source);
+                    copies.append(file->target);
+                }
             }
         }
         const CatalogTransaction transaction(CDB::instance());
@@ -642,8 +657,9 @@ void MyFileDialog::run()
     for (const Transfer &file : qAsConst(left))
         paths.append(file.source);
     showNotice(window, tr("Error"),
-        tr("%n file(s) were copied, but could not be removed from their old folder:", nullptr, paths.size()) + '\n'
-            + firstNames(paths));
+        tr("%n file(s) were copied, but are still in their old folder, since they could not be removed or have changed:",
+            nullptr, paths.size())
+            + '\n' + firstNames(paths));
 }
 
 // Of the replaced pictures whose successors have brought none.
@@ -668,6 +684,10 @@ QVector<MyFileDialog::Transfer> MyFileDialog::endFamilies()
 {
     QVector<Transfer> left;
     for (const Family &family : qAsConst(families)) {
+        const bool isWhole = std::none_of(family.arrived.begin(), family.arrived.end(), [this](const Arrival &file) {
+            return file.request.moves
+                && platform::isOutdated(file.target, file.source, formerly->asCopied(file.source));
+        });
         for (const Arrival &file : family.arrived) {
             if (!isNameTaken(file.source)) {
                 // Memory cards know no second names.
@@ -676,7 +696,7 @@ QVector<MyFileDialog::Transfer> MyFileDialog::endFamilies()
             } else if (family.awaited) {
                 if (family.isNew.value(file.target))
                     removeCopy(file.target, file.source);
-            } else if (file.request.moves && !removeCopy(file.source, file.target)) {
+            } else if (file.request.moves && !(isWhole && removeCopy(file.source, file.target))) {
                 giveMarksToCopy(file.target, file.source); // its catalog row has followed the copy
                 left.append({ file.source, file.target });
             }
@@ -709,7 +729,7 @@ void MyFileDialog::onFinished(int id, bool error)
         return;
     arrivedPaths.insert(target.toLower(), target);
     if (request.transfer) {
-        noteArrival(request, target);
+        noteArrival(request, source, target);
         transaction->commitWhenOld();
         return;
     }

@@ -4,6 +4,7 @@
 
 #include "disk/sidefiles/companionfiles.h"
 #include "items/model/itemselection.h"
+#include "platform/writeas.h"
 #include "views/files/copier/qtfilecopier.h"
 #include "views/files/descriptioncarrier.h"
 
@@ -39,6 +40,8 @@ public:
         QString source, target; // the target is what it has become, once the file has arrived
         bool arrived = false;
         bool stays = false; // the source is also needed where it is: a move copies it
+        int shot = 0;       // whose sources go together, or not at all
+        platform::WriteAs copied = platform::WriteAs::newFile(); // the source, as it was then
     };
     // For photos whose companions have to be safe before anything is deleted: a move only copies, at the price of
     // a rename, and is ended by deleteSources(). Links are followed.
@@ -108,7 +111,7 @@ private:
     void copyInCatalog(const QString &source, const QString &target);
     bool isCatalogFolder(const QString &folder);
     void takeOver(const QString &source, const QString &target, bool moved);
-    void noteArrival(const Request &request, const QString &target);
+    void noteArrival(const Request &request, const QString &source, const QString &target);
 
     QtFileCopier *copier;
     QPointer<QtCopyDialog> progressDialog;
@@ -120,12 +123,14 @@ private:
     struct Formerly {
         void look(const QString &file, const QString &target, bool replaces);
         bool wasAnother(const QString &target);
+        platform::WriteAs asCopied(const QString &file);
 
         CompanionFinder finder;
         QSet<QString> replaced;
-        QHash<QString, QStringList> sidecars; // of other photos, by target
-        QMutex mutex;                         // of the next, which is asked for while the worker adds to it
-        QSet<QString> others;                 // the targets whose marks and description are for another file
+        QHash<QString, QStringList> sidecars;     // of other photos, by target
+        QMutex mutex;                             // of the next, which are asked for while the worker adds to them
+        QSet<QString> others;                     // the targets whose marks and description are for another file
+        QHash<QString, platform::WriteAs> copied; // the sources
     };
     std::shared_ptr<Formerly> formerly;
     QMultiHash<QString, QString> arrivedPaths; // by the path in lower case

@@ -409,6 +409,45 @@ private slots:
         QCOMPARE(rating, 4);
     }
 
+    // A phone was still sending the film, or another program has saved its edits. The shot stays as a whole.
+    void whatHasChangedSinceItWasCopiedStays_data()
+    {
+        QTest::addColumn<QString>("otherDisk");
+        QTest::newRow("same disk") << QString();
+        QTest::newRow("another disk") << "/dev/shm/companions-XXXXXX";
+    }
+
+    void whatHasChangedSinceItWasCopiedStays()
+    {
+        QFETCH(QString, otherDisk);
+        const QTemporaryDir target(otherDisk.isEmpty() ? folder + "XXXXXX" : otherDisk);
+        const auto change = [this](const QString &name) {
+            testing::writeFile(folder + "new", "more");
+            std::rename(qPrintable(folder + "new"), qPrintable(folder + "from/" + name));
+        };
+        const QString left = "a.jpg=a.jpg a.xmp=more";
+        make("from/a.jpg from/a.xmp from/b.jpg from/b.xmp");
+        {
+            MyFileDialog move;
+            connect(move.findChild<QtFileCopier *>(), &QtFileCopier::done, &move, [=] { change("a.xmp"); });
+            move.moveFiles(ItemSelection::fromPaths({ folder + "from/a.jpg", folder + "from/b.jpg" }), target.path());
+        }
+        delete QApplication::activeModalWidget(); // names the files
+        QCOMPARE(contents("from/"), left);
+        QCOMPARE(QDir(target.path()).entryList(QDir::Files).size(), 4);
+
+        make("from/a.xmp from/b.jpg");
+        QVector<MyFileDialog::Transfer> files;
+        for (const QString name : { "a.jpg", "a.xmp", "b.jpg" })
+            files.append({ folder + "from/" + name, target.path() + "/import/" + name, false, false, name[0] == 'b' });
+        QVERIFY(QDir(target.path()).mkdir("import"));
+        MyFileDialog().transferFiles(&files, true);
+        change("a.xmp");
+        QCOMPARE(MyFileDialog::deleteSources(files).size(), 2);
+        QCOMPARE(contents("from/"), left);
+        QCOMPARE(QDir(target.path() + "/import").entryList(QDir::Files).size(), 3);
+    }
+
     void batchRenameWithoutRoomForTheDescription()
     {
         make("from/a.jpg from/b.jpg");

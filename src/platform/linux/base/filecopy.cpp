@@ -167,6 +167,13 @@ bool platform::outlasts(const QString &copy, const QString &original)
     return (one.st_dev != other.st_dev || one.st_ino != other.st_ino || one.st_nlink > 1) && !sameEntry(copy, original);
 }
 
+bool platform::isOutdated(const QString &copy, const QString &original, const WriteAs &copied)
+{
+    struct stat status;
+    return lstat(native(original).c_str(), &status) == 0 && !copied.mayReplace(native(original))
+        && fileId(copy) != fileId(original);
+}
+
 bool platform::createFolder(const QString &path, bool durable)
 {
     const std::string name = native(path);

@@ -102,7 +102,8 @@ struct OverwriteNode : ChainNode {
             return arrive(false);
         // Through a linked folder the two may be one file, which a move would then delete.
         const bool same = platform::samePath(source, destination);
-        if (attempt.removeFailed && !same)
+        const bool isCopied = attempt.removeFailed && !same;
+        if (isCopied && (request.isFolder || !platform::isOutdated(destination, source, attempt.copied)))
             return removeSource();
         if (!attempt.overwrite && !(attempt.merge && QFileInfo(destination).isDir()))
             return fail(QtFileCopier::DestinationExists);

@@ -2,6 +2,7 @@
 // it on. Runs on the copier's worker.
 #pragma once
 
+#include "platform/writeas.h"
 #include "views/files/copier/qtfilecopier.h"
 
 struct CopyAttempt {
@@ -10,8 +11,9 @@ struct CopyAttempt {
     int id;
     bool canceled;
     bool overwrite;
-    bool merge;        // a folder into the one that is there
-    bool removeFailed; // an earlier attempt has made the copy
+    bool merge;               // a folder into the one that is there
+    bool removeFailed;        // an earlier attempt has made the copy
+    platform::WriteAs copied; // of this source
     QtFileCopier::Error error = QtFileCopier::NoError;
 };
 

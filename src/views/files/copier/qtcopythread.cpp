@@ -293,7 +293,8 @@ CopyAttempt QtCopyThread::prepareAttempt(int id)
     const QueuedRequest &request = requests[id];
     // "Skip all" is said of files.
     const bool merge = request.isFolder && skipAllErrors.contains(QtFileCopier::DestinationExists);
-    return { request, this, id, isStopped(request), mayOverwrite(request), merge, request.removeFailed };
+    return { request, this, id, isStopped(request), mayOverwrite(request), merge, request.removeFailed,
+        request.copied };
 }
 
 // The companion whose name is taken, or -1. The user is asked before anything of the shot has gone: afterwards it
@@ -325,9 +326,11 @@ bool QtCopyThread::waitForAnswer(const CopyAttempt &attempt, int askedId)
 {
     const bool wasThere = attempt.error == QtFileCopier::DestinationExists
         && isEarlierCopy(askedId == attempt.id ? attempt.request : prepareAttempt(askedId).request);
+    const auto copied = platform::WriteAs::thisFile(attempt.request.sourcePath);
     const QMutexLocker lock(&mutex);
     requests[askedId].wasThere = wasThere;
     requests[attempt.id].removeFailed = attempt.error == QtFileCopier::CannotRemoveSource;
+    requests[attempt.id].copied = copied;
     if (attempt.request.flags & QtFileCopier::NonInteractive || stopRequested || skipAllErrors.contains(attempt.error))
         return false;
     waitingId = askedId;

@@ -3,6 +3,7 @@
 // thread. When the copier is gone it finishes its queue without asking and deletes itself.
 #pragma once
 
+#include "platform/writeas.h"
 #include "views/files/copier/qtfilecopier.h"
 
 #include <QMutex>
@@ -65,7 +66,8 @@ private:
 
     struct QueuedRequest : CopyRequest {
         bool canceled = false;
-        bool removeFailed = false; // the data have arrived, the source is still there
+        bool removeFailed = false;                               // the data have arrived, the source is still there
+        platform::WriteAs copied = platform::WriteAs::newFile(); // which it was then
         Consent consent = NotAsked;
         bool wasThere = false; // the destination is what an interrupted copy has brought
     };
