@@ -48,10 +48,7 @@ protected:
             return finishCanceled();
         return (realFolder ? QDir().rmdir(source) : QFile::remove(source)) || fail(QtFileCopier::CannotRemoveSource);
     }
-    bool linkTo(const QString &path)
-    {
-        return platform::createLink(path, destination, attempt.overwrite) || fail(QtFileCopier::CannotCreateLink);
-    }
+    bool linkTo(const QString &path) { return platform::createLink(path, destination, attempt.overwrite); }
 
     CopyAttempt &attempt;
     const CopyRequest &request;
@@ -119,7 +116,9 @@ struct MakeLinksNode : ChainNode {
     using ChainNode::ChainNode;
     bool handle() override
     {
-        return request.flags & QtFileCopier::MakeLinks ? linkTo(QFileInfo(source).absoluteFilePath()) : passOn();
+        if (!(request.flags & QtFileCopier::MakeLinks))
+            return passOn();
+        return linkTo(QFileInfo(source).absoluteFilePath()) || fail(QtFileCopier::CannotCreateLink);
     }
 };
 
@@ -143,7 +142,10 @@ struct FollowLinksNode : ChainNode {
         const QFileInfo link(source);
         if (request.flags & QtFileCopier::FollowLinks || !link.isSymLink())
             return passOn();
-        return linkTo(newTarget(link)) && (!request.isMove || removeSource());
+        if (linkTo(newTarget(link)))
+            return !request.isMove || removeSource();
+        // Memory cards know no links. What lies behind one to a folder may be without end.
+        return link.isFile() ? passOn() : fail(QtFileCopier::CannotCreateLink);
     }
 };
 
