@@ -30,6 +30,13 @@ static auto askListing(Question question)
     return answer;
 }
 
+// The sidecar of a link lies beside the photo to which it leads, which has one for all ways to it.
+static PathParts fileOf(const QString &picture)
+{
+    const QFileInfo file(picture);
+    return PathParts(file.isSymLink() && file.exists() ? file.canonicalFilePath() : picture);
+}
+
 static bool isNamedAfterOther(const QString &folder, const QString &sidecar, const QString &picture)
 {
     return !sidecar.startsWith(picture) && sidecar.startsWith(picture, Qt::CaseInsensitive)
@@ -98,7 +105,7 @@ static bool isAddressed(const Sidecar &sidecar)
 
 Sidecar sidecarOf(const QString &picture, const MetadataUpdateOptions &options)
 {
-    const PathParts file(picture);
+    const PathParts file = fileOf(picture);
     if (!mayHaveSidecar(file, options))
         return {};
     const auto read = [&](const QString &path) {
@@ -120,7 +127,7 @@ Sidecar sidecarOf(const QString &picture, const MetadataUpdateOptions &options)
 // Programs don't agree on "a.xmp" and "a.jpg.xmp". A second sidecar would hide all that the first one holds.
 QString xmpSidecarPath(const QString &picture, const MetadataUpdateOptions &options)
 {
-    const PathParts file(picture);
+    const PathParts file = fileOf(picture);
     if (!mayHaveSidecar(file, options))
         return {};
     const bool ownsName = ownsBaseName(file);
@@ -164,14 +171,14 @@ QByteArray packetWithoutOwner(const QByteArray &packet)
 
 bool isSharedSidecar(const QString &picture, const Sidecar &sidecar, const MetadataUpdateOptions &options)
 {
-    const QStringList others = namesakesOf(PathParts(picture));
+    const QStringList others = namesakesOf(fileOf(picture));
     return std::any_of(others.begin(), others.end(),
         [&](const QString &other) { return sidecarOf(other, options).path == sidecar.path; });
 }
 
 bool writeSidecarOf(const QString &picture, QByteArray packet, const MetadataUpdateOptions &options)
 {
-    const PathParts file(picture);
+    const PathParts file = fileOf(picture);
     const QString target = xmpSidecarPath(picture, options);
     if (target.isEmpty())
         return false;

@@ -216,6 +216,20 @@ private slots:
         QCOMPARE(written != Written::Failed, QFileInfo(photo).isWritable());
     }
 
+    void aLinkHasTheSidecarOfItsPhoto()
+    {
+        make("best/");
+        makePicture("a.jpg", 32, 16);
+        QVERIFY(QFile::link("../a.jpg", folder + "best/first.jpg"));
+        options().updateSidecar = true;
+        QCOMPARE(
+            writeXmpFields(folder + "best/first.jpg", { { "dc.title", "Lake" } }, options(), 0), Written::Metadata);
+        QCOMPARE(onDisk(), "a.jpg a.xmp best");
+        QCOMPARE(QDir(folder + "best").entryList(QDir::Files), QStringList{ "first.jpg" });
+        for (const QString name : { "a.jpg", "best/first.jpg" })
+            QCOMPARE(XmpMetadata(readMetadata(folder + name).blocks).value("dc.title"), "Lake");
+    }
+
     void rotates()
     {
         makePicture("a.jpg", 32, 16);
