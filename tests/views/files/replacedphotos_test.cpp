@@ -235,18 +235,22 @@ private slots:
     void sidecarsSpeakForTheirOwnPhotos()
     {
         const struct {
-            const char *present, *taken, *sidecars; // the latter with their contents
+            const char *newcomer, *present, *taken, *sidecars; // the latter with their contents
+            bool asks;
         } cases[] = {
-            { "a.dng", "02 10:00:01", "a.jpg.xmp=new" },
-            { "a.dng", "01 10:00:00", "a.xmp=new" }, // one shot
-            { "a.dng", "", "a.xmp=new" },
-            { "a.dng a.xmp", "02 10:00:01", "a.jpg.xmp=new a.xmp=old" },
-            { "a.jpg a.dng a.xmp", "02 10:00:01", "a.jpg.xmp=new a.xmp=old" },
+            { "a.jpg", "a.dng", "02 10:00:01", "a.jpg.xmp=new", false },
+            { "a.jpg", "a.dng", "01 10:00:00", "a.xmp=new", false }, // one shot
+            { "a.jpg", "a.dng", "", "a.xmp=new", false },
+            { "a.jpg", "a.dng a.xmp", "02 10:00:01", "a.jpg.xmp=new a.xmp=old", false },
+            { "a.jpg", "a.jpg a.dng a.xmp", "02 10:00:01", "a.jpg.xmp=new a.xmp=old", true },
+            { "a.dng", "a.jpg a.xmp", "02 10:00:01", "a.jpg.xmp=old a.xmp=new", false },
+            { "a.dng", "a.jpg a.xmp", "01 10:00:00", "a.xmp=new", true },
+            { "a.dng", "a.jpg a.xmp", "", "a.xmp=new", true },
         };
         for (const auto &c : cases) {
             for (const bool mergesFolders : { false, true }) {
                 reset();
-                put("from/sub/a.jpg", "01 10:00:00", 30);
+                put(QString("from/sub/") + c.newcomer, "01 10:00:00", 30);
                 testing::writeFile(folder + "from/sub/a.xmp", "new");
                 testing::writeFile(folder + "from/sub/a.aae", "edits");
                 for (const QString &name : QString(c.present).split(' ')) {
@@ -257,17 +261,21 @@ private slots:
                 }
                 QObject user;
                 mergeFolders(&user);
-                testing::whileShown<DlgFileReplace>(
-                    &user, [](DlgFileReplace *dialog) { dialog->findChild<QPushButton *>("pbReplaceAll")->click(); });
+                bool asked = false;
+                testing::whileShown<DlgFileReplace>(&user, [&](DlgFileReplace *dialog) {
+                    asked = true;
+                    dialog->findChild<QPushButton *>("pbReplaceAll")->click();
+                });
                 if (mergesFolders)
                     MyFileDialog().copyFiles(ItemSelection::fromPaths({ folder + "from/sub" }), folder + "to");
                 else
                     MyFileDialog().copyFiles(
-                        ItemSelection::fromPaths({ folder + "from/sub/a.jpg" }), folder + "to/sub");
+                        ItemSelection::fromPaths({ folder + "from/sub/" + c.newcomer }), folder + "to/sub");
                 QStringList sidecars;
                 for (const QString &name : QDir(folder + "to/sub").entryList({ "*.xmp" }, QDir::Files, QDir::Name))
                     sidecars.append(name + '=' + testing::readFile(folder + "to/sub/" + name));
                 QCOMPARE(sidecars.join(' '), c.sidecars);
+                QCOMPARE(asked, c.asks);
                 // A phone looks for its edits by this name alone.
                 QCOMPARE(testing::readFile(folder + "to/sub/a.aae"), "edits");
             }
