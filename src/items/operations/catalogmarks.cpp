@@ -48,8 +48,9 @@ bool isRowOfAnother(const QString &path, const QString &file)
     const platform::FileFacts facts = platform::readFileFacts(file);
     const QDateTime modified = QDateTime::fromMSecsSinceEpoch(facts.modified);
     const FileRow row = catalog->readRow(path, modified, facts.size);
-    constexpr int rounding = 2; // seconds, on memory cards
-    for (int seconds = -rounding; qint32(row.size) == qint32(facts.size) && seconds <= rounding; ++seconds) {
+    // In seconds: of memory cards, and what a file gets that was rewritten and kept its size
+    constexpr int rounding = 2, later = 3;
+    for (int seconds = -rounding - later; qint32(row.size) == qint32(facts.size) && seconds <= rounding; ++seconds) {
         if (catalog->isStoredDate(row.modifiedDate, modified.addSecs(seconds)))
             return false;
     }

@@ -155,6 +155,7 @@ private slots:
             { "02 10:00:00", "01 10:00:00", 30, 1000, 0 }, // another photo
             { "", "", 30, -1, 5 },                         // back from a memory card
             { "01 10:00:00", "01 10:00:00", 50, 1000, 5 }, // changed meanwhile
+            { "02 10:00:00", "01 10:00:00", 30, 3, 5 },    // by "Change timestamp..."
         };
         for (const QString &way : ways() + QStringList{ "folder", "folder's new name" }) {
             for (const auto &c : cases) {
