@@ -3,8 +3,8 @@
 #include "image/loadoptions.h"
 #include "image/zovfrontend.h"
 #include "libzov/core/pixellayout.h"
+#include "metadata/cleaning.h"
 #include "metadata/icc/colorprofile.h"
-#include "metadata/xmp/xmppackets.h"
 #include "platform/trace.h"
 
 #include <QPixmap>
@@ -164,18 +164,7 @@ void Bitmap::cleanMetadata(int flags)
         free(record->comment);
         record->comment = nullptr;
     }
-    if (flags & CleanExif)
-        zovRemoveMetadataBlocks(&record->metadata, ZOV_BLOCK_EXIF);
-    if (flags & CleanGps) {
-        zovExifStrip(record->metadata, ZOV_STRIP_GPS);
-        forgetPosition(record->metadata);
-    }
-    if (flags & CleanXmp) {
-        zovRemoveMetadataBlocks(&record->metadata, ZOV_BLOCK_XMP);
-        zovRemoveMetadataBlocks(&record->metadata, ZOV_BLOCK_EXTENDED_XMP);
-    }
-    if (flags & CleanIptc)
-        zovRemoveMetadataBlocks(&record->metadata, ZOV_BLOCK_PHOTOSHOP);
+    cleanBlocks(&record->metadata, flags & ~CleanIcc);
     if (flags & CleanIcc)
         removeColorProfile(record.get());
 }

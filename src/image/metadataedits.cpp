@@ -2,7 +2,10 @@
 
 #include "core/mythumbsettings.h"
 #include "image/bitmap.h"
+#include "metadata/cleaning.h"
 #include "metadata/iptc/iptcblocks.h"
+#include "metadata/metadatablocks.h"
+#include "metadata/xmp/pngtexts.h"
 #include "metadata/xmp/xmppackets.h"
 
 #include <QPointF>
@@ -39,17 +42,21 @@ static void keepOnly(ZOV_METADATA_BLOCK **blocks, const std::function<bool(const
         block->next = std::exchange(*blocks, block);
 }
 
-// Programs write dates and positions there; all else is the camera's.
-static void removeFormerExif(ZOV_METADATA_BLOCK **blocks, const ZOV_METADATA_BLOCK *former, int flags)
+static void removeFormerPngTexts(ZOV_METADATA_BLOCK **blocks, const ZOV_METADATA_BLOCK *former)
 {
-    const bool hasNewPosition = position(*blocks) != position(former);
+    const QByteArray then = blockView(former, ZOV_BLOCK_TEXT_PAIRS);
+    removePngTexts(blocks, [&](std::string_view key, std::string_view text) {
+        QByteArray pair(1, 0);
+        for (const std::string_view part : { key, text })
+            pair.append(part.data(), int(part.size())).append('\0');
+        return then.contains(pair);
+    });
+}
+
+// Programs write dates and positions there; all else is the camera's.
+static void removeFormerExif(ZOV_METADATA_BLOCK **blocks, const ZOV_METADATA_BLOCK *former, bool hasNewPosition)
+{
     const bool hasNewDates = exifDates(*blocks) != exifDates(former);
-    if ((flags & Bitmap::CleanGps) && !hasNewPosition) {
-        zovExifStrip(*blocks, ZOV_STRIP_GPS);
-        forgetPosition(*blocks);
-    }
-    if (!(flags & Bitmap::CleanExif))
-        return;
     const int dateTags[] = { 306, 36867, 36868 }; // DateTime, DateTimeOriginal, DateTimeDigitized
     keepOnly(blocks, [&](const ZOV_TAG &tag) {
         return tag.ifd == ZOV_IFD_GPS ? hasNewPosition
@@ -77,11 +84,17 @@ static void removeFormer(ZOV_FILEINFO &file, const ZOV_FILEINFO &then, int flags
 {
     if ((flags & Bitmap::CleanComment) && !qstrcmp(file.comment, then.comment))
         free(std::exchange(file.comment, nullptr));
-    if (flags & (Bitmap::CleanExif | Bitmap::CleanGps))
-        removeFormerExif(&file.metadata, then.metadata, flags);
+    const bool hasNewPosition = position(file.metadata) != position(then.metadata);
     if (flags & Bitmap::CleanXmp) {
         forgetFormerProperties(&file.metadata, then.metadata);
         zovRemoveMetadataBlocks(&file.metadata, ZOV_BLOCK_EXTENDED_XMP);
+    }
+    if ((flags & cleansPosition) && !hasNewPosition)
+        forgetPosition(&file.metadata);
+    if (flags & Bitmap::CleanExif) {
+        removeFormerExif(&file.metadata, then.metadata, hasNewPosition);
+        removeFormerPngTexts(&file.metadata, then.metadata);
+        zovRemoveMetadataBlocks(&file.metadata, ZOV_BLOCK_APP6); // the camera's, too
     }
     if (flags & Bitmap::CleanIptc)
         removeFormerIptc(&file.metadata, then.metadata);

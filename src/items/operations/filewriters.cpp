@@ -13,12 +13,15 @@
 #include "image/loadparams.h"
 #include "image/metadataedits.h"
 #include "image/zovfrontend.h"
+#include "libzov/core/storedtexts.h"
+#include "metadata/cleaning.h"
 #include "metadata/exif/exiftext.h"
 #include "metadata/exiftool/exiftool.h"
 #include "metadata/iptc/iptcblocks.h"
 #include "metadata/keywords.h"
 #include "metadata/writing/photometadata.h"
 #include "metadata/writing/xmpfields.h"
+#include "metadata/xmp/longxmp.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "metadata/xmp/xmppackets.h"
 #include "platform/filestamp.h"
@@ -357,22 +360,23 @@ Written writeDates(const QString &path, const NewFileDates &dates, bool forceExi
     return written ? Written::Metadata : Written::Failed;
 }
 
-// The image library removes the packet or leaves it as it is.
-static bool removePositionFromXmp(const QString &path)
+static bool forgetPositionInXmp(ZOV_METADATA_BLOCK **blocks)
 {
-    EditedMetadata metadata = readEmbeddedMetadata(path);
-    const QByteArray before = metadata.blockData(ZOV_BLOCK_XMP);
-    forgetPosition(metadata.blocks);
-    const QByteArray after = metadata.blockData(ZOV_BLOCK_XMP);
-    return after == before || writeXmpToFile(path, after) == 0;
+    const int jpeg = knownFormatIndex(KnownFormat::Jpeg);
+    if (!forgetPosition(blocks))
+        return false;
+    if (const ZOV_METADATA_BLOCK *packet = zovFindMetadataBlock(*blocks, ZOV_BLOCK_XMP);
+        packet && !zovFormatStores(jpeg, *packet))
+        splitLongXmp(blocks, jpeg);
+    return true;
 }
 
 Written cleanMetadata(const QString &path, int cleanFlags)
 {
-    const bool onlyPosition = (cleanFlags & ZOV_CLEAN_GPS) && !(cleanFlags & ZOV_CLEAN_XMP);
     const auto clean = [&] {
-        return hasFormatOnDisk(path, KnownFormat::Jpeg) && (!onlyPosition || removePositionFromXmp(path))
-            && zovJpegCleanInPlace(QFile::encodeName(path).constData(), cleanFlags);
+        return hasFormatOnDisk(path, KnownFormat::Jpeg)
+            && zovJpegCleanInPlace(QFile::encodeName(path).constData(), cleanFlags,
+                cleanFlags & cleansPosition ? forgetPositionInXmp : nullptr);
     };
     // Who gives a photo away without its keywords still wants to find it: the catalog keeps what it has.
     return rewriteFile(path, true, clean, Written::Marks);

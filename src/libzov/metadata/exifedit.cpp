@@ -307,8 +307,12 @@ int zovRemoveMetadata(ZOV_METADATA_BLOCK **head, int flags)
 {
     if (!head)
         return 1;
-    if (flags & ZOV_CLEAN_EXIF)
-        zovRemoveMetadataBlocks(head, ZOV_BLOCK_EXIF);
+    if (flags & ZOV_CLEAN_EXIF) {
+        // ImageMagick repeats the EXIF data of a photo in texts, and some cameras have more to say in a segment of
+        // their own, as their serial number.
+        for (const int type : { ZOV_BLOCK_EXIF, ZOV_BLOCK_TEXT_PAIRS, ZOV_BLOCK_APP6 })
+            zovRemoveMetadataBlocks(head, type);
+    }
     if (flags & ZOV_CLEAN_XMP) {
         zovRemoveMetadataBlocks(head, ZOV_BLOCK_XMP);
         zovRemoveMetadataBlocks(head, ZOV_BLOCK_EXTENDED_XMP);

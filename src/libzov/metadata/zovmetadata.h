@@ -238,7 +238,7 @@ enum {
     ZOV_CLEAN_EVERYTHING = 223,
 };
 
-// Removes the EXIF, IPTC, ICC and XMP blocks or the thumbnail from a list. Answers 1.
+// Removes the EXIF, IPTC, ICC and XMP blocks or the thumbnail from a list. A PNG file's texts go with EXIF. Answers 1.
 int zovRemoveMetadata(ZOV_METADATA_BLOCK **head, int flags);
 
 // ---- Lossless JPEG operations; all answer 1 on success and 0 on failure ----
@@ -269,5 +269,7 @@ int zovJpegLosslessTransform(const char *source, const char *target, unsigned x,
     unsigned height, int code, int flags);
 int zovJpegTransform(const char *source, const char *target, int code, int flags);
 int zovJpegTransformInPlace(const char *path, int code, int flags);
-int zovJpegCleanFile(const char *source, const char *target, int flags);
-int zovJpegCleanInPlace(const char *path, int flags);
+// `changeXmp` gets what XMP each picture of the file keeps, and answers false when the file is to stay as it is.
+using ZovBlockChange = bool (*)(ZOV_METADATA_BLOCK **list);
+int zovJpegCleanFile(const char *source, const char *target, int flags, ZovBlockChange changeXmp = nullptr);
+int zovJpegCleanInPlace(const char *path, int flags, ZovBlockChange changeXmp = nullptr);

@@ -3,8 +3,11 @@
 #include "libzov/core/storedtexts.h"
 #include "metadata/metadatablocks.h"
 #include "metadata/xmp/longxmp.h"
+#include "metadata/xmp/pngtexts.h"
 #include "metadata/xmp/xmpchange.h"
 #include "metadata/xmp/xmpsupport.h"
+
+#include <QRegularExpression>
 
 QList<FaceRegion> readNamedRegions(const ZOV_METADATA_BLOCK *blocks)
 {
@@ -39,21 +42,34 @@ static bool belongsTo(const platform::XmpNode &node, const PropertyFamily &famil
     return node.schema == family.schema && node.path.mid(node.path.indexOf(':') + 1).startsWith(family.names);
 }
 
+// Also parts of structures. False for a damaged packet.
+static bool removeNodes(
+    ZOV_METADATA_BLOCK *blocks, const std::function<bool(const platform::XmpNode &node)> &isUnwanted)
+{
+    return xmp::attempt([&] {
+        const auto packet = xmp::parse(blocks);
+        bool isChanged = false;
+        for (const platform::XmpNode &node : packet->nodes()) {
+            if (!isUnwanted(node))
+                continue;
+            packet->removeProperty(node.schema, node.path);
+            isChanged = true;
+        }
+        if (isChanged)
+            xmp::store(*packet, &blocks);
+    });
+}
+
 static void removeProperties(ZOV_METADATA_BLOCK *blocks, const QVector<PropertyFamily> &families)
 {
     const QByteArray text = blockView(blocks, ZOV_BLOCK_XMP);
     if (std::none_of(families.begin(), families.end(),
             [&](const PropertyFamily &family) { return text.contains(family.schema); }))
         return;
-    xmp::attempt([&] {
-        const auto packet = xmp::parse(blocks);
-        for (const platform::XmpNode &node : packet->nodes()) {
-            for (const PropertyFamily &family : families) {
-                if (isWhole(node) && belongsTo(node, family))
-                    packet->removeProperty(node.schema, node.path);
-            }
-        }
-        xmp::store(*packet, &blocks);
+    removeNodes(blocks, [&](const platform::XmpNode &node) {
+        return isWhole(node) && std::any_of(families.begin(), families.end(), [&](const PropertyFamily &family) {
+            return belongsTo(node, family);
+        });
     });
 }
 
@@ -104,14 +120,7 @@ void forgetOldPreviews(ZOV_METADATA_BLOCK **blocks)
     if (!isMentioned(*blocks, "http://ns.adobe.com/xap/1.0/g/img/"))
         return;
     joinLongXmp(blocks);
-    xmp::attempt([&] {
-        const auto packet = xmp::parse(*blocks);
-        for (const platform::XmpNode &node : packet->nodes()) {
-            if (node.path.endsWith("xmpGImg:image"))
-                packet->removeProperty(node.schema, node.path);
-        }
-        xmp::store(*packet, blocks);
-    });
+    removeNodes(*blocks, [](const platform::XmpNode &node) { return node.path.endsWith("xmpGImg:image"); });
 }
 
 bool holdsOldPicture(const ZOV_METADATA_BLOCK *blocks)
@@ -129,10 +138,41 @@ void forgetOldPictures(ZOV_METADATA_BLOCK **blocks)
         { { "http://ns.google.com/photos/1.0/image/", "" }, { "http://ns.google.com/photos/1.0/depthmap/", "" } });
 }
 
-void forgetPosition(ZOV_METADATA_BLOCK *blocks)
+// Drones write "drone-dji:GpsLatitude" or plain "Latitude". "ISOSpeedLatitude" is no place.
+static bool isNameOfPosition(const QByteArray &name)
 {
-    if (blockView(blocks, ZOV_BLOCK_XMP).contains("GPS"))
-        removeProperties(blocks, { { "http://ns.adobe.com/exif/1.0/", "GPS" } });
+    const QByteArray word = name.mid(name.lastIndexOf(':') + 1).toLower();
+    return word.contains("gps") || word == "latitude" || word == "longitude";
+}
+
+// A photo in XMP may hold these letters by chance, but no colon before them.
+static bool mayTellPosition(const ZOV_METADATA_BLOCK *block)
+{
+    static const QRegularExpression name(
+        R"([:<][\w.-]*(gps|latitude|longitude))", QRegularExpression::CaseInsensitiveOption);
+    // Zero bytes stand before extended XMP, and in UTF-16.
+    const QByteArray text = blockCopy(block, block->type).replace('\0', "");
+    return name.match(QString::fromLatin1(text)).hasMatch();
+}
+
+bool forgetPosition(ZOV_METADATA_BLOCK **blocks)
+{
+    zovExifStrip(*blocks, ZOV_STRIP_GPS);
+    removePngTexts(blocks, [](std::string_view key, std::string_view) {
+        return isNameOfPosition(QByteArray(key.data(), int(key.size())));
+    });
+    const auto next = [](const ZOV_METADATA_BLOCK *list, int type) {
+        ZOV_METADATA_BLOCK *block = zovFindMetadataBlock(list, type);
+        while (block && !mayTellPosition(block))
+            block = zovFindMetadataBlock(block->next, type);
+        return block;
+    };
+    if (next(*blocks, ZOV_BLOCK_EXTENDED_XMP))
+        joinLongXmp(blocks);
+    bool isForgotten = !next(*blocks, ZOV_BLOCK_EXTENDED_XMP);
+    for (ZOV_METADATA_BLOCK *packet = next(*blocks, ZOV_BLOCK_XMP); packet; packet = next(packet->next, ZOV_BLOCK_XMP))
+        isForgotten &= removeNodes(packet, [](const platform::XmpNode &node) { return isNameOfPosition(node.path); });
+    return isForgotten;
 }
 
 static void removeFormer(platform::XmpPacket &packet, const platform::XmpPacket &former)

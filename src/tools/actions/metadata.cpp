@@ -3,6 +3,7 @@
 #include "items/operations/iptcwriter.h"
 #include "items/templates/templatedata.h"
 #include "libzov/core/zov.h"
+#include "metadata/cleaning.h"
 #include "metadata/icc/colorprofile.h"
 #include "metadata/iptc/iptcfields.h"
 #include "metadata/writing/xmpfields.h"
@@ -91,11 +92,10 @@ public:
         }
         if (flags & ZOV_CLEAN_ICC)
             removeColorProfile(image);
-        for (ZOV_METADATA_BLOCK **blocks : { &image->metadata, target.written }) {
-            if (blocks)
-                zovRemoveMetadata(blocks, flags & ~ZOV_CLEAN_ICC);
-        }
-        return true;
+        bool isClean = true;
+        for (ZOV_METADATA_BLOCK **blocks : { &image->metadata, target.written })
+            isClean &= !blocks || cleanBlocks(blocks, flags & ~ZOV_CLEAN_ICC);
+        return isClean;
     }
 
     QByteArray commandLine(const ProcessParams &params) const override

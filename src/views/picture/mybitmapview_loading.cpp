@@ -8,6 +8,7 @@
 #include "image/zovfrontend.h"
 #include "libzov/core/storedtexts.h"
 #include "metadata/icc/colorprofile.h"
+#include "metadata/metadatablocks.h"
 #include "metadata/xmp/xmppackets.h"
 #include "views/edit/bitmapprocesses.h"
 #include "views/info/infolabel.h"
@@ -307,15 +308,6 @@ static void keepOwnProfile(ZOV_METADATA_BLOCK **blocks, const ZOV_METADATA_BLOCK
     }
 }
 
-static bool areSame(const ZOV_METADATA_BLOCK *a, const ZOV_METADATA_BLOCK *b)
-{
-    while (a && b && a->type == b->type && a->size == b->size && !memcmp(a->data, b->data, size_t(a->size))) {
-        a = a->next;
-        b = b->next;
-    }
-    return !a && !b;
-}
-
 // A page has its own metadata. What the file's format has no room for is only here.
 bool MyBitmapView::readFileAgain(ZovFileInfo &file) const
 {
@@ -357,7 +349,7 @@ void MyBitmapView::reloadInfo()
         zovExifSetResolution(blocks, x, y);
     keepOwnProfile(&blocks, shown.metadata());
     const bool hasProfileToDrop = unsavedMetadata.dropsProfile() && zovFindIccBlock(blocks);
-    if (areSame(blocks, shown.metadata()) && !qstrcmp(edited.info.comment, shown.comment()) && !hasProfileToDrop)
+    if (areSameBlocks(blocks, shown.metadata()) && !qstrcmp(edited.info.comment, shown.comment()) && !hasProfileToDrop)
         return;
 
     resizeThread.wait();

@@ -431,13 +431,25 @@ private slots:
         QCOMPARE(sizeOf("a%3b_1.png"), QSize(32, 16));
     }
 
-    void positionIsCleanedFromXmpToo()
+    // Also from what is too long for one segment, and from a packet that another program has added.
+    void positionIsCleanedFromAllXmp()
     {
-        makePicture("a.jpg", 32, 16);
-        const QVariantMap fields{ { "exif.GPSLatitude", "48,30.0N" }, { "dc.title", "Kept" } };
-        QCOMPARE(writeXmpFields(folder + "a.jpg", fields, options(), 0), Written::Metadata);
-        QCOMPARE(cleanMetadata(folder + "a.jpg", ZOV_CLEAN_GPS), Written::Marks);
-        QCOMPARE(embedded("a.jpg", "exif.GPSLatitude"), "");
+        const QString path = folder + "a.jpg";
+        const QByteArray log(70000, 'p');
+        testing::Blocks metadata("<exif:GPSLatitude>48,SECRETN</exif:GPSLatitude><dc:title>Kept</dc:title>"
+                                 "<f:Flight xmlns:f='http://example.org/' rdf:parseType='Resource'><f:Log>"
+            + log + "</f:Log><f:Latitude>SECRET</f:Latitude></f:Flight>");
+        const QByteArray further = testing::Blocks("<exif:GPSLatitude>SECRET</exif:GPSLatitude>"
+                                                   "<xmp:Label>Harbour</xmp:Label>")
+                                       .packet();
+        zovAppendMetadataBlock(&metadata.head, ZOV_BLOCK_XMP, further.constData(), size_t(further.size()));
+        const Bitmap photo = Bitmap::fromImage(testing::quadrants(32, 16));
+        photo.zovBitmap()->metadata = zovCopyMetadataBlocks(metadata.head);
+        QCOMPARE(photo.save(path, -1), ZOV_OK);
+        QCOMPARE(testing::readFile(path).count("SECRET"), 3);
+        QCOMPARE(cleanMetadata(path, ZOV_CLEAN_GPS), Written::Marks);
+        const QByteArray cleaned = testing::readFile(path);
+        QVERIFY(!cleaned.contains("SECRET") && cleaned.contains("Harbour") && cleaned.contains(log.left(60000)));
         QCOMPARE(embedded("a.jpg", "dc.title"), "Kept");
     }
 

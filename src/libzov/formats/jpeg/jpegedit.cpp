@@ -222,6 +222,34 @@ void zovJpegForgetThumbnails(ZOV_JPEG_SECTIONS *list)
     list->entries.erase(std::remove_if(list->entries.begin(), list->entries.end(), isThumbnail), list->entries.end());
 }
 
+bool zovJpegChangeXmp(ZOV_JPEG_SECTIONS *list, ZovBlockChange change)
+{
+    Sections &sections = list->entries;
+    const auto isAnyXmp = [](const ZOV_JPEG_SECTION &section) { return isXmp(section) || isRestOfXmp(section); };
+    const auto first = std::find_if(sections.begin(), sections.end(), isAnyXmp);
+    if (first == sections.end())
+        return true;
+    ZovScopedBitmap picture; // frees the list
+    for (const ZOV_JPEG_SECTION &section : sections) {
+        const size_t header = isXmp(section) ? sizeof jpegXmpHeader : 0;
+        if (isAnyXmp(section)
+            && !zovAppendMetadataBlock(&picture.metadata, header ? ZOV_BLOCK_XMP : ZOV_BLOCK_EXTENDED_XMP,
+                section.payload.data() + header, section.payload.size() - header))
+            return false;
+    }
+    if (!change(&picture.metadata))
+        return false;
+    size_t place = first - sections.begin();
+    sections.erase(std::remove_if(first, sections.end(), isAnyXmp), sections.end());
+    for (const ZOV_METADATA_BLOCK *block = picture.metadata; block; block = block->next) {
+        ZOV_JPEG_SECTION section = makeSection(JpegApp1, block->data, block->size);
+        if (block->type == ZOV_BLOCK_XMP)
+            section.payload.insert(section.payload.begin(), jpegXmpHeader, std::end(jpegXmpHeader));
+        sections.insert(sections.begin() + place++, std::move(section));
+    }
+    return true;
+}
+
 int zovJpegWriteMetadata(
     const char *path, const void *irb, int irbSize, const void *xmp, int xmpLength, const void *app2, int app2Length)
 {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "libzov/core/stream.h"
+#include "libzov/metadata/zovmetadata.h"
 #include "platform/writeas.h"
 
 #include <functional>
@@ -74,5 +75,7 @@ bool zovJpegChangeFurtherPictures(ZOV_JPEG_SECTIONS *list, JpegBytes trailer, bo
 
 // For a picture that shows something else now. EXIF's own thumbnail is another matter.
 void zovJpegForgetThumbnails(ZOV_JPEG_SECTIONS *list);
+// False when the change fails.
+bool zovJpegChangeXmp(ZOV_JPEG_SECTIONS *list, ZovBlockChange change);
 // Applies a transform code to the thumbnail in an EXIF segment.
 void zovJpegTransformThumbnail(std::vector<uint8_t> &exif, int code);

@@ -370,7 +370,7 @@ static std::vector<JpegBytes> cleanScans(JpegBytes scans, int flags)
 }
 
 // Leaves the list with the first picture only. `picture` holds its bytes, and then the trailer.
-static int cleanFirstPicture(ZOV_JPEG_SECTIONS *list, JpegRecoded *picture, int flags)
+static int cleanFirstPicture(ZOV_JPEG_SECTIONS *list, JpegRecoded *picture, int flags, ZovBlockChange changeXmp)
 {
     if (!(flags & ZOV_CLEAN_OPTIMIZE)) {
         list->rest = cleanScans(list->rest[0], flags);
@@ -413,7 +413,7 @@ static int cleanFirstPicture(ZOV_JPEG_SECTIONS *list, JpegRecoded *picture, int 
         zovExifStrip(&exif, stripped);
         entry.payload.resize(exif.size);
     }
-    return ZOV_OK;
+    return !changeXmp || zovJpegChangeXmp(list, changeXmp) ? ZOV_OK : ZOV_CORRUPT;
 }
 
 // Without them a gain map means nothing.
@@ -425,7 +425,7 @@ static bool isGainMapSettings(const ZOV_JPEG_SECTION &section)
         && std::any_of(names.begin(), names.end(), [&](const char *name) { return text.find(name) != text.npos; });
 }
 
-static std::vector<uint8_t> cleanedFurtherPicture(JpegBytes source, int flags)
+static std::vector<uint8_t> cleanedFurtherPicture(JpegBytes source, int flags, ZovBlockChange changeXmp)
 {
     ZOV_JPEG_SECTIONS list;
     JpegRecoded picture;
@@ -434,7 +434,7 @@ static std::vector<uint8_t> cleanedFurtherPicture(JpegBytes source, int flags)
     std::vector<ZOV_JPEG_SECTION> settings;
     std::copy_if(list.entries.begin(), list.entries.end(), std::back_inserter(settings),
         [flags](auto &entry) { return isGainMapSettings(entry) && isCleanedAway(entry, flags); });
-    if (cleanFirstPicture(&list, &picture, flags))
+    if (cleanFirstPicture(&list, &picture, flags, changeXmp))
         return {};
     list.entries.insert(list.entries.begin(), settings.begin(), settings.end());
     std::vector<uint8_t> bytes = zovJpegJoinSections(list);
@@ -443,18 +443,18 @@ static std::vector<uint8_t> cleanedFurtherPicture(JpegBytes source, int flags)
     return bytes;
 }
 
-int zovJpegCleanFile(const char *source, const char *target, int flags)
+int zovJpegCleanFile(const char *source, const char *target, int flags, ZovBlockChange changeXmp)
 try {
     ZOV_JPEG_SECTIONS list;
     JpegRecoded picture;
-    if (zovJpegOpenSections(source, &list) || cleanFirstPicture(&list, &picture, flags))
+    if (zovJpegOpenSections(source, &list) || cleanFirstPicture(&list, &picture, flags, changeXmp))
         return 0;
     // The pictures behind the first have metadata of their own. A film tells place and time too.
     const bool keepsFilm = !(flags & (ZOV_CLEAN_EXIF | ZOV_CLEAN_XMP | ZOV_CLEAN_GPS));
     std::vector<uint8_t> trailer;
     if (!zovJpegChangeFurtherPictures(
-            &list, picture.trailer, keepsFilm, [flags](JpegBytes bytes) { return cleanedFurtherPicture(bytes, flags); },
-            &trailer))
+            &list, picture.trailer, keepsFilm,
+            [=](JpegBytes bytes) { return cleanedFurtherPicture(bytes, flags, changeXmp); }, &trailer))
         dropFurtherPictures(&list, &trailer);
     list.rest.push_back({ trailer.data(), trailer.size() });
     return zovJpegWriteSections(&list, target) == 0;
@@ -462,7 +462,7 @@ try {
     return 0;
 }
 
-int zovJpegCleanInPlace(const char *path, int flags)
+int zovJpegCleanInPlace(const char *path, int flags, ZovBlockChange changeXmp)
 {
-    return zovJpegCleanFile(path, path, flags);
+    return zovJpegCleanFile(path, path, flags, changeXmp);
 }

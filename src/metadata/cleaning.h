@@ -1,0 +1,13 @@
+// What people take out of a photo before they give it away. Any thread.
+#pragma once
+
+#include "libzov/core/zov.h"
+
+// The position is a part of the EXIF data: who removes these means all places that repeat it.
+constexpr int cleansPosition = ZOV_CLEAN_EXIF | ZOV_CLEAN_GPS;
+
+// `flags`: ZOV_CLEAN_... A comment and the colours of the pixels are no matter of the list. False when a damaged packet
+// goes on telling the position.
+bool cleanBlocks(ZOV_METADATA_BLOCK **blocks, int flags);
+// Whether there is anything for it to remove
+bool holdsAnyOf(const ZOV_METADATA_BLOCK *blocks, int flags);

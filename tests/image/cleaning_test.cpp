@@ -1,0 +1,119 @@
+// What is gone when somebody has removed it: the same in the viewer, in a batch and before an upload.
+#include "image/metadataedits.h"
+#include "metadata/cleaning.h"
+#include "tests/image/testimages.h"
+#include "tests/metadata/xmp/packets.h"
+
+using namespace testing;
+
+class CleaningTest : public QObject {
+    Q_OBJECT
+
+    static void addExif(ZOV_METADATA_BLOCK **blocks)
+    {
+        constexpr int artist = 315, mapDatum = 18;
+        const auto text = [](int tag, int ifd, const char *value) {
+            const uint32_t size = uint32_t(qstrlen(value)) + 1;
+            return ZOV_TAG{ uint16_t(tag), ZOV_TAG_ASCII, ifd, size, 0, size,
+                reinterpret_cast<uint8_t *>(const_cast<char *>(value)) };
+        };
+        ZOV_TAG items[] = { text(artist, ZOV_IFD_MAIN, "exif:Ann"), text(mapDatum, ZOV_IFD_GPS, "exif:place") };
+        const ZOV_TAG_LIST tags = { items, 2, 0 };
+        ZOV_METADATA_BLOCK *exif = zovBuildExifBlock(&tags);
+        exif->next = std::exchange(*blocks, exif);
+    }
+
+    // As ImageMagick writes them, and a painter's own
+    static void addPngTexts(ZOV_METADATA_BLOCK **blocks)
+    {
+        const QByteArrayList texts
+            = { "exif:GPSLatitude", "png:place1", "drone-dji:Latitude", "png:place2", "Author", "png:Ann" };
+        const QByteArray pairs = QByteArray("\3\0\0\0", 4) + texts.join('\0') + '\0';
+        zovAppendMetadataBlock(blocks, ZOV_BLOCK_TEXT_PAIRS, pairs.constData(), size_t(pairs.size()));
+    }
+
+    static QByteArray photoTexts(const char *number)
+    {
+        return QByteArray("<exif:GPSLatitude>xmp#:place1</exif:GPSLatitude><dc:title>xmp#:Sea</dc:title>"
+                          "<exif:ISOSpeedLatitudeyyy>xmp#:speed</exif:ISOSpeedLatitudeyyy>"
+                          "<d:GpsLongtitude xmlns:d='http://www.dji.com/drone-dji/1.0/'>xmp#:place2</d:GpsLongtitude>"
+                          "<d:Latitude xmlns:d='http://www.dji.com/drone-dji/1.0/'>xmp#:place3</d:Latitude>"
+                          "<e:LocationCreated xmlns:e='http://iptc.org/std/Iptc4xmpExt/2008-02-29/'><rdf:Bag>"
+                          "<rdf:li rdf:parseType='Resource'><e:City>xmp#:Oslo</e:City>"
+                          "<exif:GPSLatitude>xmp#:place4</exif:GPSLatitude></rdf:li></rdf:Bag></e:LocationCreated>")
+            .replace('#', number);
+    }
+
+    // The texts above that are still somewhere in the blocks
+    static QByteArray left(const ZOV_METADATA_BLOCK *blocks)
+    {
+        QByteArrayList found;
+        for (const ZOV_METADATA_BLOCK *block = blocks; block; block = block->next) {
+            const QByteArray data(reinterpret_cast<const char *>(block->data), block->size);
+            for (const char *kind : { "exif", "xmp1", "xmp2", "png", "app6" }) {
+                for (const char *text : { "Ann", "Oslo", "Sea", "speed", "place" }) {
+                    const QByteArray whole = QByteArray(kind) + ':' + text;
+                    if (data.contains(whole))
+                        found << whole;
+                }
+            }
+        }
+        return found.join(' ');
+    }
+
+private slots:
+    void initTestCase() { startImageLibrary(); }
+
+    void oneRuleForAll()
+    {
+        Blocks metadata(photoTexts("1"));
+        const QByteArray further = Blocks(photoTexts("2")).packet();
+        zovAppendMetadataBlock(&metadata.head, ZOV_BLOCK_XMP, further.constData(), size_t(further.size()));
+        addExif(&metadata.head);
+        addPngTexts(&metadata.head);
+        zovAppendMetadataBlock(&metadata.head, ZOV_BLOCK_APP6, "app6:Ann", 8);
+        const QByteArray plainXmp = "xmp1:Oslo xmp1:Sea xmp1:speed xmp2:Oslo xmp2:Sea xmp2:speed";
+        const struct {
+            int flags;
+            QByteArray left;
+        } cases[] = {
+            { ZOV_CLEAN_GPS, "exif:Ann " + plainXmp + " png:Ann app6:Ann" },
+            { ZOV_CLEAN_EXIF, plainXmp },
+            { ZOV_CLEAN_XMP, "exif:Ann exif:place png:Ann png:place app6:Ann" },
+            { ZOV_CLEAN_XMP | ZOV_CLEAN_GPS, "exif:Ann png:Ann app6:Ann" },
+            { ZOV_CLEAN_EXIF | ZOV_CLEAN_XMP | ZOV_CLEAN_IPTC, "" },
+        };
+        for (const auto &c : cases) {
+            Blocks list;
+            list.head = zovCopyMetadataBlocks(metadata.head);
+            QVERIFY(holdsAnyOf(list.head, c.flags));
+            QVERIFY(cleanBlocks(&list.head, c.flags));
+            QCOMPARE(left(list.head), c.left);
+            QVERIFY(!holdsAnyOf(list.head, c.flags));
+
+            Bitmap picture = Bitmap::fromImage(quadrants(8, 8));
+            picture.zovBitmap()->metadata = zovCopyMetadataBlocks(metadata.head);
+            picture.cleanMetadata(c.flags);
+            QCOMPARE(left(picture.metadata()), c.left);
+
+            ZovFileInfo file;
+            file.setMetadata(zovCopyMetadataBlocks(metadata.head));
+            MetadataEdits edits;
+            edits.clean(c.flags, file);
+            edits.applyTo(file);
+            QCOMPARE(left(file.info.metadata), c.left);
+        }
+    }
+
+    // Nobody else would tell that it is still there.
+    void aDamagedPacketIsNoSuccess()
+    {
+        Blocks list;
+        list.setPacket("<x:xmpmeta xmlns:x='adobe:ns:meta/'><exif:GPSLatitude>48</x:xmpmeta>");
+        QVERIFY(!cleanBlocks(&list.head, ZOV_CLEAN_GPS));
+        QVERIFY(cleanBlocks(&list.head, ZOV_CLEAN_GPS | ZOV_CLEAN_XMP));
+    }
+};
+
+TEST_CLASS(CleaningTest)
+#include "cleaning_test.moc"
