@@ -105,9 +105,10 @@ try {
     if (in->size < int64_t(pngSignature.size()))
         return ZOV_READ_ERROR;
     const std::string comment = text ? text : "";
-    if (zovPngTextIsUtf8(comment.c_str()))
-        return replaceTexts(path, in.get(), { { "Comment", "iTXt", plainUtf8 + comment } });
-    return replaceTexts(path, in.get(), { { "Comment", "tEXt", comment } });
+    const bool isUtf8 = zovPngTextIsUtf8(comment.c_str());
+    // ImageMagick writes it in small letters, and would go on showing the old one.
+    return replaceTexts(path, in.get(),
+        { { "Comment", isUtf8 ? "iTXt" : "tEXt", isUtf8 ? plainUtf8 + comment : comment }, { "comment", "tEXt", "" } });
 } catch (const std::bad_alloc &) {
     return ZOV_NO_MEMORY;
 }

@@ -300,6 +300,13 @@ private slots:
         QCOMPARE(run("pngcheck -q a.png 2> /dev/null; exiftool -a -s3 -Comment -Author a.png"), "Łódź\nAnn\n");
         QCOMPARE(zovPngSetComment("a.png", nullptr), 0);
         QVERIFY(testing::readFile("a.png") == plain);
+
+        ZovScopedBitmap noted;
+        run("convert photo.ppm -set comment first noted.png");
+        QCOMPARE(load("noted.png", &noted, ZOV_LOAD_COMMENT), 0);
+        QCOMPARE(noted.comment, "first");
+        QCOMPARE(zovPngSetComment("noted.png", "second"), 0);
+        QCOMPARE(run("exiftool -a -s3 -Comment noted.png"), "second\n");
     }
 
     // It opens only as long as its directory keeps its order.

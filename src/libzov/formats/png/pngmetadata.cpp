@@ -106,7 +106,7 @@ void PngMetadata::addRawProfile(std::string_view kind, const std::string &bytes)
 void PngMetadata::addText(std::string_view key, const std::string &text)
 {
     constexpr std::string_view rawProfile = "Raw profile type ";
-    if (key == "Comment") {
+    if (key == "Comment" || key == "comment") { // ImageMagick writes it in small letters
         zovAddComment(ctx, text.c_str());
     } else if (key == "XML:com.adobe.xmp") {
         addOnce(ZOV_BLOCK_XMP, text);
