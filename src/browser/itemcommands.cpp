@@ -12,6 +12,7 @@
 #include "items/model/itemmodel.h"
 #include "items/model/itemselectionmodel.h"
 #include "items/operations/itemprocess.h"
+#include "items/operations/telling.h"
 #include "tools/metadata/dlgclean.h"
 #include "views/categories/infocategoryview.h"
 #include "views/filelist/mythumbview.h"
@@ -169,12 +170,15 @@ void ItemCommands::cleanMetadata()
     const bool agreed = dialog && cleanFlags
         && (!(cleanFlags & telling)
             || mayRemoveFilms(parts.window, committedSelection().filePaths(SelectionSource::Selected)));
-    const int keptProfiles = agreed && dialog ? ItemProcess::cleanMetadataOfView(parts.files, cleanFlags) : 0;
-    if (keptProfiles && dialog) {
-        const QString text
-            = tr("%n photo(s) keep their color profile: without it, their colors would change.", nullptr, keptProfiles);
+    const ItemProcess::Cleaned cleaned
+        = agreed && dialog ? ItemProcess::cleanMetadataOfView(parts.files, cleanFlags) : ItemProcess::Cleaned();
+    if (cleaned.keptProfiles && dialog) {
+        const QString text = tr("%n photo(s) keep their color profile: without it, their colors would change.", nullptr,
+            cleaned.keptProfiles);
         DlgMessage::ask(parts.window, tr("Clean metadata"), text, DlgMessage::ProfilesKept, DlgMessage::Notice);
     }
+    if (dialog)
+        nameFilesThatStillTell(parts.window, cleaned.photos, cleanFlags);
     delete dialog;
 }
 

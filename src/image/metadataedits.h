@@ -19,7 +19,7 @@ public:
     void clean(int flags, const ZovFileInfo &file);
     // The pixels have to do without the profile, which is no matter of the file.
     bool dropsProfile() const { return cleanedFlags & ZOV_CLEAN_ICC; }
-    bool isCleaned() const { return cleanedFlags; }
+    int cleaned() const { return cleanedFlags; }
     void applyTo(ZovFileInfo &file) const;
     // What was changed since the picture was cleaned: a sidecar is no part of that.
     void applyTo(ZOV_METADATA_BLOCK **blocks) const;

@@ -34,7 +34,7 @@ void MySaveProcess::run()
     if (forgetOldPixels)
         forgetOldPixels(&metadata.blocks);
     std::unique_ptr<PictureTexts> texts;
-    if (isInPlace && !edits.isCleaned()) { // which its sidecar isn't
+    if (isInPlace && !edits.cleaned()) { // which its sidecar isn't
         texts = textsOfShown(target, metadata.blocks);
         metadata = texts->ofFile();
         if (forgetOldPixels)

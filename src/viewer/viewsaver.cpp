@@ -15,6 +15,7 @@
 #include "items/operations/filewriters.h"
 #include "items/operations/itemprocess.h"
 #include "items/operations/markwriter.h"
+#include "items/operations/telling.h"
 #include "libzov/core/resultlook.h"
 #include "tools/transfer/dlgexport.h"
 #include "viewer/abstractviewwindow.h"
@@ -360,7 +361,7 @@ bool ViewSaver::hasOnlyEditedTexts() const
 {
     MyBitmapView *view = window->bitmapView();
     const MetadataEdits &edits = view->metadataEdits();
-    return window->edits()->undoStack()->isClean() && !edits.isEmpty() && !edits.isCleaned()
+    return window->edits()->undoStack()->isClean() && !edits.isEmpty() && !edits.cleaned()
         && window->files()->isFileUnchanged(Patience::UserDecides) && !AppSettings::instance()->showWriteSettings
         && !ViewSettings::instance()->saveCopy;
 }
@@ -526,8 +527,7 @@ void ViewSaver::runSaveProcess(MySaveProcess &process, const Bitmap &bitmap, con
     if (QDir::isAbsolutePath(source) && !window->files()->showsArchive() && askForFacts(source))
         process.sourcePath = source;
     MyBitmapView *view = window->bitmapView();
-    process.isLaterPage
-        = !process.sourcePath.isEmpty() && view->currentPage() > 0 && !view->metadataEdits().isCleaned();
+    process.isLaterPage = !process.sourcePath.isEmpty() && view->currentPage() > 0 && !view->metadataEdits().cleaned();
     process.isPart = bitmap != view->bitmap();
     process.edits = view->metadataEdits();
     process.forgetOldPixels = forgetterFor(bitmap);
@@ -591,6 +591,8 @@ bool ViewSaver::write(const Bitmap &bitmap, const Target &target, const QString 
         window->files()->noteVersion();
     if (!process.sidecarFollows)
         showMessage(window, tr("Save"), tr("The XMP sidecar could not be changed") + "\n\n" + target.path);
+    if (const int cleanFlags = process.edits.cleaned())
+        nameFilesThatStillTell(window, { target.path }, cleanFlags);
     ViewSettings *settings = ViewSettings::instance();
     if (target.formatChosen)
         (isNewPicture() ? settings->newPictureFormat : settings->defaultFormat) = zovGetFormatName(target.format);

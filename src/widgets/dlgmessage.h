@@ -32,6 +32,7 @@ public:
         CodedAgain = 0x800000,
         ProfilesKept = 0x1000000,
         MoveFolder = 0x2000000,
+        SideFilesKept = 0x4000000,
     };
 
     DlgMessage(const QString &title, const QString &text, const QString &detail, QWidget *parent);

@@ -31,6 +31,7 @@
 #include "widgets/notice.h"
 
 #include <QFileInfo>
+#include <QMutex>
 #include <QThread>
 
 namespace {
@@ -219,16 +220,21 @@ static void rewriteSelectedFiles(const SelectionSource &source, const ItemProces
             model, source.rows(SelectionSource::Selected | SelectionSource::ToChange), work, true));
 }
 
-int ItemProcess::cleanMetadata(const SelectionSource &source, int cleanFlags)
+ItemProcess::Cleaned ItemProcess::cleanMetadata(const SelectionSource &source, int cleanFlags)
 {
-    std::atomic<int> keptProfiles{ 0 };
+    QMutex mutex;
+    Cleaned cleaned;
     rewriteSelectedFiles(source, [&](const QString &path) {
         const bool keepsProfile = (cleanFlags & ZOV_CLEAN_ICC) && colorsNeedProfile(readEmbeddedMetadata(path).blocks);
         const Written change = ::cleanMetadata(path, keepsProfile ? cleanFlags & ~ZOV_CLEAN_ICC : cleanFlags);
-        keptProfiles += keepsProfile && change != Written::Failed;
+        const QMutexLocker lock(&mutex);
+        if (change != Written::Failed) {
+            cleaned.photos.append(path);
+            cleaned.keptProfiles += keepsProfile;
+        }
         return change;
     });
-    return keptProfiles;
+    return cleaned;
 }
 
 void ItemProcess::rebuildExifThumbnail(const SelectionSource &source)

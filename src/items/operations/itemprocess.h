@@ -40,9 +40,11 @@ QStringList rewriteDescribedFiles(ItemModel *list, const QVector<int> &rows,
 void reportFailures(QWidget *parent, const QStringList &files);
 
 // The list names the files that fail (writeFailed).
-// cleanMetadata() answers how many photos keep their colour profile against the flags, since their colours would change
-// without it.
-int cleanMetadata(const SelectionSource &source, int cleanFlags);
+struct Cleaned {
+    QStringList photos;
+    int keptProfiles = 0; // against the flags, since the colours would change without them
+};
+Cleaned cleanMetadata(const SelectionSource &source, int cleanFlags);
 void rebuildExifThumbnail(const SelectionSource &source);
 void rotateExifThumbnail(const SelectionSource &source, int angle);
 // A null text is left as it is.
@@ -64,11 +66,11 @@ bool confirmMetadataLoss(QWidget *parent, uint losses);
 
 // The same for a file view (MyThumbView), which the model's folder does not know.
 template <class View>
-int cleanMetadataOfView(View *view, int cleanFlags)
+Cleaned cleanMetadataOfView(View *view, int cleanFlags)
 {
-    const int keptProfiles = cleanMetadata(SelectionSource(view->selectionModel()), cleanFlags);
+    Cleaned cleaned = cleanMetadata(SelectionSource(view->selectionModel()), cleanFlags);
     view->refresh();
-    return keptProfiles;
+    return cleaned;
 }
 
 template <class View>

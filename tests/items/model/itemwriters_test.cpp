@@ -8,6 +8,7 @@
 #include "items/operations/iptcwriter.h"
 #include "items/operations/itemprocess.h"
 #include "items/operations/markwriter.h"
+#include "items/operations/telling.h"
 #include "items/operations/turnfile.h"
 #include "metadata/exiftool/exiftool.h"
 #include "metadata/iptc/iptcfields.h"
@@ -453,6 +454,53 @@ private slots:
         QCOMPARE(embedded("a.jpg", "dc.title"), "Kept");
     }
 
+    // They aren't changed: a sidecar may hold the edits of a raw developer, and a backup the only original.
+    void filesThatStillTellAreNamed()
+    {
+        const QByteArray packet = testing::Blocks("<exif:GPSLatitude>48,30N</exif:GPSLatitude>").packet();
+        for (const char *name : { "a.jpg", "b.jpg", "c.jpg", "d.jpg" }) {
+            makePicture(name, 32, 16);
+            QCOMPARE(
+                writeXmpFields(folder + name, { { "exif.GPSLatitude", "48,30N" } }, options(), 0), Written::Metadata);
+        }
+        QVERIFY(QFile::copy(folder + "a.jpg", folder + "a.jpg_original"));
+        QVERIFY(testing::writeFile(folder + "b.xmp", packet));
+        QVERIFY(testing::writeFile(folder + "c.xmp", testing::Blocks("<dc:title>Sea</dc:title>").packet()));
+        QVERIFY(testing::writeFile(folder + "descript.ion", "d.jpg Ann\n"));
+        QVERIFY(testing::writeFile(folder + "c.jpg.json", "{ \"geoData\": { \"latitude\": 0.0 } }"));
+        QVERIFY(testing::writeFile(folder + "d.jpg.json", "{ \"geoData\": { \"latitude\": -0.05 } }"));
+        const struct {
+            int flags;
+            QStringList named;
+        } cases[] = {
+            { ZOV_CLEAN_ICC | ZOV_CLEAN_THUMBNAIL, {} },
+            { ZOV_CLEAN_GPS, { "a.jpg_original", "b.xmp", "d.jpg.json" } },
+            { ZOV_CLEAN_XMP, { "a.jpg_original", "b.xmp", "c.xmp", "descript.ion" } },
+        };
+        const auto model = opened();
+        ItemSelectionModel selection(model.get());
+        selection.selectAll(false);
+        for (const auto &c : cases) {
+            QStringList texts;
+            QObject user;
+            testing::whileShown<QMessageBox>(&user, [&](QMessageBox *box) {
+                texts.append(box->informativeText());
+                box->button(QMessageBox::Ok)->click();
+            });
+            const auto cleaned = ItemProcess::cleanMetadata(SelectionSource(&selection), c.flags);
+            QCOMPARE(cleaned.photos.size(), 4);
+            QWidget window;
+            nameFilesThatStillTell(&window, cleaned.photos, c.flags);
+            QStringList paths;
+            for (const QString &name : c.named)
+                paths.append(folder + name);
+            QStringList named = texts.join('\n').split('\n', Qt::SkipEmptyParts);
+            named.sort();
+            QCOMPARE(named, paths);
+        }
+        QCOMPARE(testing::readFile(folder + "b.xmp"), packet);
+    }
+
     void coloursSurviveCleaning()
     {
         const struct {
@@ -468,8 +516,8 @@ private slots:
             ItemSelectionModel selection(model.get());
             selection.selectAll(false);
             QVERIFY(testing::readFile(folder + "a.jpg").contains("ICC_PROFILE"));
-            QCOMPARE(
-                ItemProcess::cleanMetadata(SelectionSource(&selection), ZOV_CLEAN_ICC | ZOV_CLEAN_EXIF), int(c.stays));
+            const int flags = ZOV_CLEAN_ICC | ZOV_CLEAN_EXIF;
+            QCOMPARE(ItemProcess::cleanMetadata(SelectionSource(&selection), flags).keptProfiles, int(c.stays));
             QCOMPARE(testing::readFile(folder + "a.jpg").contains("ICC_PROFILE"), c.stays);
 
             // A picture in memory can be converted instead.
