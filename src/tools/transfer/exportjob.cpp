@@ -6,6 +6,8 @@
 #include "image/zovfrontend.h"
 #include "libzov/core/pixellayout.h"
 #include "libzov/ops/zovops.h"
+#include "metadata/cleaning.h"
+#include "metadata/writing/metadatatarget.h"
 
 static const struct {
     int depth;
@@ -133,7 +135,15 @@ void ExportJob::run()
     ZOV_SAVE_PARAMS params = exportParams(recipe);
     params.progress = exportProgressCallback;
     params.progressData = this;
-    status = ZOV::save(path, platform::WriteAs::ownFile(), written.zovBitmap(), &params);
+    ZOV_BITMAP picture = *written.zovBitmap(); // borrows its pixels
+    EditedMetadata metadata(picture.metadata);
+    // What has no box of its own, such as the comment, goes with the last of the others.
+    if (!recipe.options.keepEXIF && !recipe.options.keepIPTC && !recipe.options.keepXMP) {
+        cleanBlocks(&metadata.blocks, ZOV_CLEAN_EXIF | ZOV_CLEAN_IPTC | ZOV_CLEAN_XMP);
+        picture.comment = nullptr;
+    }
+    picture.metadata = metadata.blocks;
+    status = ZOV::save(path, platform::WriteAs::ownFile(), &picture, &params);
     if (!status && !stop)
         status = result.load(path, LoadParams(path, -1, 0), nullptr);
 }

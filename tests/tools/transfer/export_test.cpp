@@ -115,6 +115,24 @@ private slots:
             QCOMPARE(tags.simplified(), QByteArray("Ann Sea"));
     }
 
+    void theCommentGoesWithTheLastOfTheOthers()
+    {
+        Bitmap source = gradient(false);
+        source.zovBitmap()->comment = strdup("by Ann");
+        ExportJob job;
+        job.source = source;
+        job.recipe.format = zovGetFormatIndexByName("jpeg");
+        job.path = folder + "export.jpg";
+        for (const bool keepsIptc : { true, false }) {
+            job.recipe.options.keepEXIF = job.recipe.options.keepXMP = false;
+            job.recipe.options.keepIPTC = keepsIptc;
+            job.run();
+            QCOMPARE(job.status, int(ZOV_OK));
+            QCOMPARE(testing::readFile(job.path).contains("by Ann"), keepsIptc);
+        }
+        QCOMPARE(source.comment(), "by Ann");
+    }
+
     void reducesColors()
     {
         const struct {
