@@ -11,6 +11,7 @@
 #include "metadata/xmp/xmpmetadata.h"
 #include "tests/catalog/catalogfixture.h"
 #include "tests/image/testimages.h"
+#include "tests/metadata/xmp/packets.h"
 #include "tests/support/fulldisk.h"
 #include "tests/support/madefiles.h"
 #include "tools/actions/actionregistry.h"
@@ -62,6 +63,11 @@ public:
         QFile file(path);
         return !path.endsWith("2.jpg") || (file.open(QIODevice::Append) && file.write("more") > 0);
     }
+};
+
+class CleaningStep : public HalveStep {
+public:
+    int cleanedMetadata(const ProcessParams &) const override { return ZOV_CLEAN_EXIF; }
 };
 
 // Another program or run puts a file where the result is to go.
@@ -124,6 +130,7 @@ class ConvertThreadTest : public QObject {
     HalveStep halve;
     FailingStep failing;
     EditedMeanwhile editing;
+    CleaningStep cleaning;
     TakenMeanwhile taking;
 
     QString at(const QString &path) const { return home->path() + '/' + path; }
@@ -209,7 +216,7 @@ private slots:
         row("own formats", 6, [](ConvertSettings &s) { s.format = -1; });
         row("structure", 6, [](ConvertSettings &s) { s.keepFolder = true; });
         row("smaller files stay", 6, [](ConvertSettings &s) {
-            s.checkFilesize = true;
+            s.checkFilesize = s.keepMeta = true;
             s.format = zovGetFormatIndexByName("bmp");
         });
     }
@@ -230,6 +237,37 @@ private slots:
         QCOMPARE(alone.counts.writtenCount, written);
         QCOMPARE(expected.size(), written);
         QCOMPARE(together.counts.loadedCount, alone.counts.loadedCount);
+    }
+
+    // A copy of the smaller original would bring back what is to go.
+    void largerResultsStayWhereMetadataGo()
+    {
+        settings.inputs = QStringList(at("in/a/turned.jpg"));
+        settings.format = zovGetFormatIndexByName("bmp");
+        settings.checkFilesize = true;
+        const struct {
+            bool keepsMetadata, cleans;
+            const char *result;
+        } cases[] = { { true, false, "turned.jpg" }, { false, false, "turned.bmp" }, { true, true, "turned.bmp" } };
+        for (const auto &c : cases) {
+            settings.keepMeta = c.keepsMetadata;
+            settings.actions = c.cleans ? QList<ProcessEntry>{ { &cleaning, {} } } : QList<ProcessEntry>();
+            run(1);
+            QCOMPARE(QStringList(filesBelow(at("out")).keys()), QStringList(c.result));
+            QVERIFY(QDir(at("out")).removeRecursively());
+        }
+    }
+
+    void sidecarsOfCleanedOriginalsAreNamed()
+    {
+        settings.format = -1;
+        settings.folder.clear();
+        settings.keepMeta = true;
+        settings.actions = { { &cleaning, {} } };
+        QVERIFY(writeFile(at("in/a/turned.jpg.xmp"), Blocks("<exif:GPSLatitude>48,30N</exif:GPSLatitude>").packet()));
+        QVERIFY(writeFile(at("in/a/2.jpg.xmp"), Blocks("<dc:title>Sea</dc:title>").packet()));
+        QCOMPARE(run(1).texts.filter("still holds"),
+            QStringList("It still holds what was removed from the photo beside it in/a/turned.jpg.xmp 0"));
     }
 
     void results()
@@ -350,7 +388,7 @@ private slots:
             s.format = zovGetFormatIndexByName("tiff");
         });
         row("copies of smaller files", all.mid(0, 5) + all.mid(6), [](ConvertSettings &s) {
-            s.checkFilesize = true;
+            s.checkFilesize = s.keepMeta = true;
             s.format = zovGetFormatIndexByName("ppm");
         });
         row("edited meanwhile", { "a/2.jpg", "a/damaged.png", "a/pages.tif" }, [this](ConvertSettings &s) {

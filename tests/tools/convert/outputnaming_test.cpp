@@ -403,7 +403,7 @@ private slots:
     // The copies that may take the place of larger results have names of their own.
     void copiesOfInputs()
     {
-        settings.checkFilesize = true;
+        settings.checkFilesize = settings.keepMeta = true;
         settings.folder = at("o");
         settings.format = zovGetFormatIndexByName("png");
         setInputs({ "x/a.jpg", "y/a.jpg" });

@@ -101,7 +101,7 @@ ConvertOutcome writeResult(const ConvertSettings &settings, const ConvertItem &i
 {
     const QString &input = item.input->path;
     const ExportTarget target(input, item.name.path);
-    const bool checksSize = settings.checkFilesize && item.page != ConvertItem::allPages,
+    const bool checksSize = settings.keepsSmallerInputs() && item.page != ConvertItem::allPages,
                takesPlaceOfDeleted
         = target.isSource && settings.delOrg && settings.useRecycleBin && item.name.kind == OutputNaming::Name::New;
     const WritePicture writeUnlessLarger = [&](const QString &path, const platform::WriteAs &as) {

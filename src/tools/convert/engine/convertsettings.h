@@ -9,6 +9,7 @@
 #include <QStringList>
 
 #include <memory>
+#include <numeric>
 
 struct ConvertSettings {
     enum Overwrite { Replace = 0, Ask = 1, Skip = 2, Rename = 3 };
@@ -35,8 +36,17 @@ struct ConvertSettings {
     bool useRecycleBin = true;
     bool multipage = false;
     bool allPages = false;
-    bool checkFilesize = false; // keep the input in place of a larger result
+    bool checkFilesize = false; // see keepsSmallerInputs()
     bool keepFolder = false;
     bool keepParentFolder = false;
     bool keepExtension = false;
+
+    // ZOV_CLEAN_...: the metadata that are to go
+    int cleanedMetadata() const
+    {
+        return std::accumulate(actions.begin(), actions.end(), keepMeta ? 0 : ~0,
+            [](int kinds, const ProcessEntry &step) { return kinds | step.process->cleanedMetadata(step.params); });
+    }
+    // A copy of the input would bring them back.
+    bool keepsSmallerInputs() const { return checkFilesize && !cleanedMetadata(); }
 };

@@ -16,6 +16,7 @@
 #include "items/operations/exporttarget.h"
 #include "items/operations/fileoperation.h"
 #include "items/operations/renamefile.h"
+#include "items/operations/telling.h"
 #include "libzov/core/resultlook.h"
 #include "metadata/iptc/iptcblocks.h"
 #include "metadata/writing/photometadata.h"
@@ -169,6 +170,8 @@ void ConvertThread::run()
         const QMutexLocker lock(&stateMutex);
         ++writingItems;
     }
+    for (const QString &path : filesThatStillTell(replacedInputs, settings.cleanedMetadata(), stopped))
+        emit info(-1, path, tr("It still holds what was removed from the photo beside it"));
     moveDescriptions(resultsOfDeleted);
     if (settings.useRecycleBin)
         discardSidecars(leftSidecars(resultsOfDeleted.keys()));
@@ -439,12 +442,6 @@ bool ConvertThread::applySteps(const ConvertItem &item, ConvertPage &page)
     return allDone && !(item.input->losses & Loss::Guarded);
 }
 
-static bool cleansMetadata(const ConvertSettings &settings, int kinds = ~0)
-{
-    return std::any_of(settings.actions.begin(), settings.actions.end(),
-        [=](const ProcessEntry &step) { return step.process->cleanedMetadata(step.params) & kinds; });
-}
-
 ZOV_SAVE_PARAMS ConvertThread::saveParamsFor(const ConvertItem &item, const ConvertPage &page)
 {
     ZOV_SAVE_PARAMS params;
@@ -455,7 +452,7 @@ ZOV_SAVE_PARAMS ConvertThread::saveParamsFor(const ConvertItem &item, const Conv
         params.flags |= ZOV_SAVE_MUST_OPEN;
     params.keepExif = params.keepIptc = params.keepXmp = 1;
     // A new thumbnail would bring back the EXIF data that are to stay away.
-    params.rebuildThumbnail &= settings.keepMeta && !cleansMetadata(settings, ZOV_CLEAN_EXIF | ZOV_CLEAN_THUMBNAIL);
+    params.rebuildThumbnail &= !(settings.cleanedMetadata() & (ZOV_CLEAN_EXIF | ZOV_CLEAN_THUMBNAIL));
     // Some writers take ten seconds for a photo. What is half written never gets its name.
     params.progress = stopRequested;
     params.progressData = &stopped;
@@ -518,8 +515,7 @@ ConvertOutcome ConvertThread::convertPage(ConvertItem &item)
         if (!mayReplace && isInPlace)
             return ConvertOutcome(ConvertOutcome::OriginalStays);
         const ZOV_SAVE_PARAMS params = saveParamsFor(item, page);
-        texts = isInPlace && settings.keepMeta && !cleansMetadata(settings) ? textsOfShown(input, page.output.metadata)
-                                                                            : nullptr;
+        texts = isInPlace && !settings.cleanedMetadata() ? textsOfShown(input, page.output.metadata) : nullptr;
         const EditedMetadata ofFile = texts ? texts->ofFile() : EditedMetadata();
         ZOV_BITMAP output = page.output;
         output.metadata = texts ? ofFile.blocks : page.output.metadata;
@@ -617,6 +613,8 @@ void ConvertThread::reportSaved(
                 firstFolder = folderOfPath(path);
             item.input->results.append(path);
         }
+        if (outcome == ConvertOutcome::ReplacedInput)
+            replacedInputs.append(path);
         numbers.stayedOriginals += outcome == ConvertOutcome::OriginalStays;
         numbers.skippedCount
             += outcome == ConvertOutcome::SkippedExisting || outcome == ConvertOutcome::ReadOnlyOriginal;

@@ -113,6 +113,7 @@ private:
     QString firstFolder;
     QList<ConvertedInput> wholeInputs;
     QMap<QString, QStringList> resultsOfDeleted; // by the original's path
+    QStringList replacedInputs;
     int plannedItems = 0, finishedItems = 0, plannedInputs = 0;
     int writingItems = 0;
     QElapsedTimer clock;

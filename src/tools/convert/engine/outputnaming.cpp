@@ -379,7 +379,7 @@ void OutputNaming::reserve(const QString &input, const Target &target, Name &nam
         return;
     }
     claim(name.path, nobodysPlace);
-    if (settings.checkFilesize)
+    if (settings.keepsSmallerInputs())
         reserveCopy(input, target, name);
 }
 
