@@ -273,3 +273,6 @@ int zovJpegTransformInPlace(const char *path, int code, int flags);
 using ZovBlockChange = bool (*)(ZOV_METADATA_BLOCK **list);
 int zovJpegCleanFile(const char *source, const char *target, int flags, ZovBlockChange changeXmp = nullptr);
 int zovJpegCleanInPlace(const char *path, int flags, ZovBlockChange changeXmp = nullptr);
+// For files that other tools can't clean: a copy of a JPEG XL file's pictures alone, without the data that give back
+// the JPEG file that it was made of. 0 also for any other format.
+int zovCopyPicturesOnly(const char *source, const char *target);

@@ -105,6 +105,16 @@ static bool writeCleanedByExifTool(const QString &file, const QString &copy)
     return false;
 }
 
+// ExifTool knows no comment in TGA, no IPTC data in GIF, and not the name under which ImageMagick stores XMP in WebP.
+static QString furtherMetadata(const QString &file)
+{
+    ZovFileInfo info;
+    if (ZOV::readInfo(file, info) != ZOV_OK)
+        return QString();
+    const bool hasMore = (info.info.holds & ZOV_HOLDS_DATA) || zovHasMetadataBlock(info.info.metadata, ZOV_BLOCK_XMP);
+    return Loss::names((info.info.comment ? Loss::Comment : 0) | (hasMore ? Loss::SomeMetadata : 0));
+}
+
 // What tells of place, time or people, in any format. Nothing when nobody can say.
 static std::optional<QStringList> privateTags(const QString &file)
 {
@@ -127,7 +137,10 @@ static std::optional<QStringList> privateTags(const QString &file)
         if (tab > 0 && !value.isEmpty() && !value.startsWith("0000:00:00"))
             names << QString::fromUtf8(line.left(tab));
     }
+    if (names.isEmpty())
+        names << furtherMetadata(file);
     names.removeDuplicates();
+    names.removeAll(QString());
     return names;
 }
 
@@ -174,8 +187,10 @@ void MailAttachments::attachCleaned(const QString &file)
 {
     const QString name = unusedName(QFileInfo(file).fileName()), copy = folder.filePath(name);
     // ExifTool would cut off the other half of a stereo pair.
-    const bool cleaned
-        = folder.isValid() && ((isJpeg(file) && writeCleanedJpeg(file, copy)) || writeCleanedByExifTool(file, copy));
+    const bool cleaned = folder.isValid()
+        && ((isJpeg(file) && writeCleanedJpeg(file, copy))
+            || zovCopyPicturesOnly(QFile::encodeName(file), QFile::encodeName(copy))
+            || writeCleanedByExifTool(file, copy));
     const QString &sent = cleaned ? copy : file;
     const std::optional<QStringList> left = privateTags(sent);
     if (left && !left->isEmpty())

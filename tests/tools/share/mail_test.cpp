@@ -22,6 +22,7 @@
 #include <QPushButton>
 #include <QScopeGuard>
 #include <QSslConfiguration>
+#include <QtEndian>
 
 using namespace testing;
 
@@ -115,6 +116,21 @@ private slots:
         pdf.setTitle("SECRET");
         QPainter(&pdf).drawText(100, 100, "a");
 
+        // A JPEG file that became JPEG XL, and can be had back with all its metadata
+        QVERIFY(QFile::copy(dataPath("tools/share/transcoded.jxl"), path("a.jxl"))
+            && readFile(path("a.jxl")).contains("jbrd"));
+        // As ImageMagick stores IPTC data, and painters their name
+        const Bitmap picture = Bitmap::fromImage(quadrants(8, 8));
+        QVERIFY(!picture.save(path("told.gif"), -1) && !picture.save(path("told.tga"), -1));
+        const QByteArray iptc = QByteArray::fromHex("21ff0b") + "MGKIPTC0000" + char(32) + QByteArray(32, 'p') + '\0',
+                         gif = readFile(path("told.gif")), tga = readFile(path("told.tga"));
+        QVERIFY(writeFile(path("told.gif"), gif.chopped(1) + iptc + ';'));
+        QByteArray places(8, 0);
+        qToLittleEndian<quint32>(quint32(tga.size()), places.data());
+        QVERIFY(writeFile(path("told.tga"),
+            tga + QByteArray::fromHex("ef01") + QByteArray("Ann").leftJustified(493, '\0') + places
+                + QByteArray("TRUEVISION-XFILE.", 18)));
+
         const struct {
             const char *file;
             QStringList secrets;
@@ -132,6 +148,9 @@ private slots:
             { "raw.nef", { "-TargetPrinter=SECRET", "-IFD0:CameraSerialNumber=SECRET" },
                 "Target Printer, Camera Serial Number" },
             { "a.pdf", {}, "Title, Create Date" },
+            { "a.jxl", {}, nullptr },
+            { "told.gif", {}, "some metadata" },
+            { "told.tga", {}, "the comment" },
         };
         MailParameters parameters;
         parameters.deleteMetadata = true;
@@ -145,7 +164,7 @@ private slots:
             QCOMPARE(attachments->uncleaned.join('\n'), c.named ? QString("%1: %2").arg(c.file, c.named) : QString());
             QCOMPARE(attachments->names, QStringList(c.file));
             QCOMPARE(readFile(sent) == readFile(path(c.file)), c.named || c.file == QString("a.mkv"));
-            QVERIFY(c.named || !readFile(sent).contains("SECRET"));
+            QVERIFY(c.named || !(readFile(sent).contains("SECRET") || readFile(sent).contains("jbrd")));
             ZovFileInfo was, is;
             QCOMPARE(ZOV::readInfo(sent, is), ZOV::readInfo(path(c.file), was));
             QCOMPARE(is.info.imageCount, was.info.imageCount);

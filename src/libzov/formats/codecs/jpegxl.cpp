@@ -1,4 +1,5 @@
 // JPEG XL through libjxl. The decoder applies the orientation and composes the frames.
+#include "libzov/core/filereplacement.h"
 #include "libzov/core/parallel.h"
 #include "libzov/formats/codecs/boxes.h"
 #include "libzov/formats/codecs/codecsupport.h"
@@ -13,6 +14,7 @@
 #include <cmath>
 #include <cstring>
 #include <type_traits>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -527,6 +529,32 @@ static int writeJpegXl(const Jxl &jxl, const ZovSavePixels &pixels, ZOV_SAVE_CON
             return ZOV_WRITE_ERROR;
     } while (result == JXL_ENC_NEED_MORE_OUTPUT);
     return result ? ZOV_CODEC_FAILED : zovSaveProgress(ctx, 0);
+}
+
+int zovCopyPicturesOnly(const char *source, const char *target)
+try {
+    const std::string_view ofPictures[] = { "JXL ", "ftyp", "jxlc", "jxlp", "jxll", "jxli", "jhgm" };
+    const ZovStreamPtr in = zovOpenFileForReading(source);
+    ZovFileReplacement out(target, platform::WriteAs::newFile());
+    if (!in || !hasSignature(in.get()) || out.open())
+        return 0;
+    // Without a container it holds no more.
+    const std::vector<ZovBoxPlace> boxes
+        = zovPeek(in.get(), 1) == "\xFF" ? std::vector<ZovBoxPlace>{ { "jxlc", 0, in->size } } : zovFindBoxes(in.get());
+    int64_t place = 0;
+    for (const ZovBoxPlace &box : boxes) {
+        ZovBuffer bytes;
+        const int64_t start = std::exchange(place, box.end);
+        if (std::find(std::begin(ofPictures), std::end(ofPictures), box.type) == std::end(ofPictures))
+            continue;
+        zovSeek(in.get(), start);
+        if (zovReadBlock(in.get(), uint64_t(box.end - start), &bytes))
+            return 0;
+        fwrite(bytes.data(), 1, bytes.size(), out.file());
+    }
+    return out.commit() == ZOV_OK;
+} catch (const std::bad_alloc &) {
+    return 0;
 }
 
 static const ZOV_FORMAT rows[] = {
