@@ -2,9 +2,13 @@
 
 #include "core/appsettings.h"
 #include "core/calendarfields.h"
+#include "core/knownformats.h"
+#include "core/pathparts.h"
+#include "disk/sidefiles/companionfiles.h"
 #include "libzov/core/zov.h"
 #include "metadata/exif/exiftext.h"
 #include "metadata/writing/metadatatarget.h"
+#include "metadata/writing/sidecars.h"
 #include "platform/filecopy.h"
 #include "platform/shell.h"
 
@@ -40,6 +44,24 @@ bool isAnotherPhoto(const QString &newcomer, const QString &replaced)
         return false;
     const CameraMoment before = CameraMoment::of(replaced);
     return before.taken.isValid() && (!isClockChange(before.taken.secsTo(now.taken)) || now.isKnownToDiffer(before));
+}
+
+void makeRoomForRawFile(
+    const QString &file, const QString &newPath, const QSet<QString> &leavingPaths, CompanionFinder &finder)
+{
+    if (!isCameraRawFile(newPath))
+        return;
+    const PathParts target(newPath);
+    const QString present = finder.find(target.folder, target.baseName + ".xmp");
+    QStringList readers = present.isEmpty() ? QStringList() : finder.namesakes(target.folder, present);
+    const auto readsAnother
+        = [&](const QString &photo) { return sidecarOf(target.folder + photo).path != target.folder + present; };
+    readers.erase(std::remove_if(readers.begin(), readers.end(), readsAnother), readers.end());
+    if (readers.size() != 1 || isCameraRawFile(readers.first()))
+        return;
+    const QString photo = target.folder + readers.first();
+    if (!leavingPaths.contains(photo) && isAnotherPhoto(file, photo))
+        platform::renameEntry(target.folder + present, photo + ".xmp", false);
 }
 
 void discardSidecars(const QStringList &paths)

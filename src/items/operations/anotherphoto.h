@@ -3,7 +3,10 @@
 #pragma once
 
 #include <QDateTime>
+#include <QSet>
 #include <QStringList>
+
+class CompanionFinder;
 
 // By EXIF, as the camera's clock has shown it; invalid where the file has none.
 QDateTime dateTaken(const QString &path);
@@ -21,6 +24,11 @@ struct CameraMoment {
 // Both have a date taken, and were taken at another moment, or by another camera: no clock that was put right explains
 // the difference.
 bool isAnotherPhoto(const QString &newcomer, const QString &replaced);
+
+// Raw developers look for "a.xmp" alone. Before a raw file comes beside another photo, "a.jpg", whose sidecar that is,
+// it becomes "a.jpg.xmp": they would take each other's stars. Does nothing for other files, nor for photos that leave.
+void makeRoomForRawFile(
+    const QString &file, const QString &newPath, const QSet<QString> &leavingPaths, CompanionFinder &finder);
 
 // They may hold work, so they can be fetched back from the trash.
 void discardSidecars(const QStringList &paths);

@@ -6,6 +6,7 @@
 #include "core/pathparts.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "disk/sidefiles/sortfile.h"
+#include "items/operations/anotherphoto.h"
 #include "items/operations/renamefile.h"
 #include "items/operations/renamejournal.h"
 #include "platform/entrynames.h"
@@ -134,6 +135,11 @@ void addCompanionRenames(QVector<BatchRenameEntry> &entries)
             planned.insert(path, companion.newName);
             followers.append({ entry.folder, entry.newName, companion });
         }
+    }
+    for (const BatchRenameEntry &entry : qAsConst(owners)) {
+        if (!entry.isDir)
+            makeRoomForRawFile(
+                entry.folder + entry.oldName, entry.folder + entry.newName, renames.leavingPaths, renames.finder);
     }
     for (Follower &follower : followers) {
         const QString orphan = renames.makeRoom(follower.folder, follower.photo, &follower.names);

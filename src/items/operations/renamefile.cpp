@@ -6,6 +6,7 @@
 #include "core/pathparts.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "disk/sidefiles/sortfile.h"
+#include "items/operations/anotherphoto.h"
 #include "items/operations/catalogmarks.h"
 #include "platform/filecopy.h"
 #include "platform/paths.h"
@@ -78,8 +79,10 @@ bool renameItemFileWithCompanions(
     CompanionRenames renames;
     QVector<CompanionRename> companions;
     QStringList orphans;
-    if (!file.isDir())
+    if (!file.isDir()) {
         companions = renames.of(folder, file.fileName(), newName);
+        makeRoomForRawFile(folder + file.fileName(), folder + newName, renames.leavingPaths, renames.finder);
+    }
     for (CompanionRename &companion : companions)
         orphans.append(renames.makeRoom(folder, newName, &companion));
     if (!renameItemFile(folder, file.fileName(), file, newName, leftBehind))

@@ -23,8 +23,6 @@ public:
     QString makeRoom(const QString &folder, const QString &newPhotoName, CompanionRename *companion);
 
     QSet<QString> leavingPaths; // of all files that get new names
-
-private:
     CompanionFinder finder;
 };
 

@@ -14,7 +14,6 @@
 #include "items/model/itemmodelmanager.h"
 #include "items/operations/anotherphoto.h"
 #include "items/operations/catalogmarks.h"
-#include "metadata/writing/sidecars.h"
 #include "platform/entrynames.h"
 #include "platform/filecopy.h"
 #include "platform/folderlisting.h"
@@ -162,20 +161,6 @@ static QSet<QString> replacedBy(const QStringList &paths, const QString &folder,
     return replaced;
 }
 
-// Raw developers look for "a.xmp" alone. Where it is that of another photo, "a.jpg", it becomes "a.jpg.xmp".
-static void makeRoomForSidecar(
-    const QString &path, const QString &rawFile, const QString &folder, CompanionFinder &finder)
-{
-    const QString present = finder.find(folder, fileNameOfPath(path));
-    QStringList readers = present.isEmpty() ? QStringList() : finder.namesakes(folder, present);
-    const auto readsAnother
-        = [&](const QString &picture) { return sidecarOf(folder + picture).path != folder + present; };
-    readers.erase(std::remove_if(readers.begin(), readers.end(), readsAnother), readers.end());
-    if (readers.size() == 1 && !isCameraRawFile(readers.first())
-        && isAnotherPhoto(folderOfPath(path) + rawFile, folder + readers.first()))
-        platform::renameEntry(folder + present, folder + readers.first() + ".xmp", false);
-}
-
 // Where a member of a shot goes. When the JPEG beside a raw file is replaced alone, the raw file keeps its "a.xmp", and
 // what the new JPEG brings becomes "a.jpg.xmp". So it does beside another raw photo, as two cards may have counted
 // alike. Raw developers look for "a.xmp" alone. Empty: it stays, as the picture has a sidecar of its own.
@@ -183,8 +168,10 @@ static QString targetOf(const QString &path, const QStringList &shot, const QStr
     const QSet<QString> &replaced, CompanionFinder &finder)
 {
     const QString name = fileNameOfPath(path);
-    if (!isSidecar(name))
+    if (!isSidecar(name)) {
+        makeRoomForRawFile(path, folder + name, replaced, finder);
         return folder;
+    }
     const auto replaces
         = [&](const QString &member) { return replaced.contains(folder + finder.find(folder, member)); };
     auto picture = std::find_if(shot.begin(), shot.end(), replaces);
@@ -192,8 +179,6 @@ static QString targetOf(const QString &path, const QStringList &shot, const QStr
     if (picture == shot.end() && isPictureOrFilm(shot.first()) && !isCameraRawFile(shot.first())
         && !finder.ownsBaseName(folder, shot.first()))
         picture = shot.begin();
-    if (picture == shot.end() && isCameraRawFile(shot.first()))
-        makeRoomForSidecar(path, shot.first(), folder, finder);
     if (picture == shot.end())
         return folder;
     const QString taken = finder.find(folder, name);

@@ -4,6 +4,7 @@
 #include "disk/sidefiles/descriptionfile.h"
 #include "image/zovfrontend.h"
 #include "items/operations/exporttarget.h"
+#include "metadata/writing/sidecars.h"
 #include "tests/items/model/modeltesting.h"
 #include "tests/support/dialogs.h"
 #include "tests/support/madefiles.h"
@@ -279,6 +280,32 @@ private slots:
                 QCOMPARE(asked, c.asks);
                 // A phone looks for its edits by this name alone.
                 QCOMPARE(testing::readFile(folder + "to/sub/a.aae"), "edits");
+            }
+        }
+    }
+
+    void aRawFileAndAnotherPhotoKeepTheirSidecars()
+    {
+        for (const QString way : { "move", "rename", "batch" }) {
+            for (const QString sidecar : { "", ".xmp", ".dng.xmp" }) {
+                reset();
+                const QString newcomer = way == "move" ? "from/a" : "to/b";
+                put(newcomer + ".dng", "01 10:00:00", 30);
+                put("to/a.jpg", "02 10:00:01", 40);
+                testing::writeFile(folder + "to/a.xmp", "old");
+                if (!sidecar.isEmpty())
+                    testing::writeFile(folder + newcomer + sidecar, "new");
+                ItemModel model;
+                model.openFolder(folder + "to/");
+                if (way == "move")
+                    MyFileDialog().moveFiles(ItemSelection::fromPaths({ folder + "from/a.dng" }), folder + "to");
+                else if (way == "rename")
+                    QVERIFY(model.renameRow(model.findRow("b.dng"), "a.dng"));
+                else
+                    QVERIFY(model.batchRename(
+                        { { model.findRow("b.dng"), "a.dng" } }, [](int) {}, nullptr));
+                QCOMPARE(sidecarOf(folder + "to/a.dng").packet, sidecar.isEmpty() ? "" : "new");
+                QCOMPARE(sidecarOf(folder + "to/a.jpg").packet, "old");
             }
         }
     }
