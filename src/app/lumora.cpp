@@ -11,6 +11,7 @@
 #include "app/update/updatecheck.h"
 #include "app/windowfitter.h"
 #include "app/windowmodes.h"
+#include "app/windowplace.h"
 #include "browser/browserviewwindow.h"
 #include "browser/browserwindow.h"
 #include "core/icons.h"
@@ -19,7 +20,6 @@
 #include "core/viewsettings.h"
 #include "platform/clipboard.h"
 #include "platform/session.h"
-#include "platform/trace.h"
 #include "settings/dlgsettings.h"
 #include "tools/share/dlgplugins.h"
 #include "viewer/baseviewwindow.h"
@@ -31,16 +31,16 @@
 
 #include <QDesktopServices>
 #include <QDrag>
-#include <QScreen>
 
 Lumora::Lumora(QWidget *parent, Qt::WindowFlags flags)
     : MyMainWindow(parent, flags)
+    , place(new WindowPlace(this))
 {
     openCatalogInBackground(this);
     applyStoredTheme();
     setWindowTitle(product::name);
     QApplication::setWindowIcon(QIcon(":/lumora/Resources/vistoria.png"));
-    restoreWindowGeometry();
+    place->restore();
     createParts();
     updateCommands();
 
@@ -59,34 +59,10 @@ Lumora::~Lumora()
     pages->deletePages();
 }
 
-// Tree, thumbnails and info pane need room: most of a large screen, all of a small one.
-static void takeFirstSize(QWidget *window)
-{
-    constexpr QSize least(850, 620), most(1700, 1050);
-    constexpr int smallScreenHeight = 800;
-    const QSize screen = window->screen()->availableSize();
-    window->resize((screen * 0.85).boundedTo(most).expandedTo(least));
-    if (screen.height() <= smallScreenHeight)
-        window->setWindowState(Qt::WindowMaximized);
-}
-
-void Lumora::restoreWindowGeometry()
-{
-    const QSettings &store = AppSettings::instance()->settings();
-    platform::trace("LUMORA restoreGeometry before : %d %d \n", width(), height());
-    const QSize fixed = store.value("Start/fixedSize").toSize();
-    if (!restoreGeometry(store.value("Start/geom").toByteArray()) && fixed.isEmpty())
-        takeFirstSize(this);
-    if (!fixed.isEmpty())
-        resize(fixed);
-    platform::trace("LUMORA restoreGeometry after : %d %d \n", width(), height());
-}
-
 void Lumora::storeWindowGeometry(const QByteArray &geometry)
 {
-    QSettings &store = AppSettings::instance()->settings();
-    store.setValue("Start/geom", geometry);
-    store.setValue("Start/previousGeometry", fitter->previousGeometry);
+    place->store(geometry);
+    AppSettings::instance()->settings().setValue("Start/previousGeometry", fitter->previousGeometry);
 }
 
 void Lumora::createParts()
@@ -161,6 +137,8 @@ void Lumora::updateCommands()
 void Lumora::processCommandLine(const CommandLine &commandLine, bool atStartUp)
 {
     launcher->run(commandLine, atStartUp);
+    if (atStartUp)
+        place->followScreen();
 }
 
 void Lumora::singleInstanceMessage(quint32, const QByteArray &message)

@@ -13,6 +13,7 @@ class PageTabs;
 class UpdateCheck;
 class WindowFitter;
 class WindowModes;
+class WindowPlace;
 
 class Lumora : public MyMainWindow {
     Q_OBJECT
@@ -54,7 +55,6 @@ protected:
     void closeEvent(QCloseEvent *event) override;
 
 private:
-    void restoreWindowGeometry();
     void storeWindowGeometry(const QByteArray &geometry);
     void createParts();
     void followTheme();
@@ -63,6 +63,7 @@ private:
     void runSettingsDialog(int request);
     void connectSettingsDialog(const DlgSettings *dialog);
 
+    WindowPlace *const place;
     MainMenu *menu;
     PageTabs *tabs;
     WindowModes *modes;

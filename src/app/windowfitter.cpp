@@ -102,7 +102,9 @@ void WindowFitter::onCurrentPageChanged()
     auto *browser = qobject_cast<BrowserWindow *>(tabs->currentWidget());
     if (!browser || !previousGeometry.isValid())
         return;
-    window->setGeometry(std::exchange(previousGeometry, {}));
+    // It may be older than this start, and from a larger screen.
+    const QRect before = std::exchange(previousGeometry, {}), room = window->screen()->availableGeometry();
+    window->setGeometry(before.size().boundedTo(room.size()) == before.size() ? before : room & before);
     if (!browserState.isEmpty())
         browser->restoreBars(std::exchange(browserState, {}));
 }

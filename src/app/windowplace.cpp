@@ -1,0 +1,104 @@
+#include "app/windowplace.h"
+
+#include "core/appsettings.h"
+#include "platform/session.h"
+#include "platform/trace.h"
+
+#include <QScreen>
+#include <QWindow>
+#include <QtEndian>
+
+static const char geometryKey[] = "Start/geom";
+
+// Tree, thumbnails and info pane need room: most of a large screen, all of a small one.
+static void takeFirstSize(QWidget *window)
+{
+    constexpr QSize least(850, 620), most(1700, 1050);
+    constexpr int smallScreenHeight = 800;
+    const QSize screen = window->screen()->availableSize();
+    window->resize((screen * 0.85).boundedTo(most).expandedTo(least));
+    if (screen.height() <= smallScreenHeight)
+        window->setWindowState(Qt::WindowMaximized);
+}
+
+// Of QWidget::saveGeometry(). On a screen of quite another width Qt would restore nothing, not even that the window was
+// maximized.
+static int takeScreenWidth(QByteArray &geometry)
+{
+    constexpr int place = 46, size = sizeof(qint32);
+    if (geometry.size() < place + size)
+        return 0;
+    const int width = qFromBigEndian<qint32>(geometry.constData() + place);
+    geometry.replace(place, size, QByteArray(size, '\0'));
+    return width;
+}
+
+static const QScreen *largestScreen()
+{
+    const QList<QScreen *> screens = QGuiApplication::screens();
+    const auto isSmaller = [](const QScreen *a, const QScreen *b) { return a->size().width() < b->size().width(); };
+    return *std::max_element(screens.begin(), screens.end(), isSmaller);
+}
+
+WindowPlace::WindowPlace(QWidget *window)
+    : QObject(window)
+    , window(window)
+{
+}
+
+void WindowPlace::restore()
+{
+    const QSettings &settings = AppSettings::instance()->settings();
+    platform::trace("LUMORA restoreGeometry before : %d %d \n", window->width(), window->height());
+    const QSize fixed = settings.value("Start/fixedSize").toSize();
+    QByteArray geometry = settings.value(geometryKey).toByteArray();
+    const int screenWidth = takeScreenWidth(geometry);
+    const bool restored = window->restoreGeometry(geometry);
+    // Wayland chooses the screen itself, and tells it only later; see followScreen().
+    if (!platform::canKeepOnTop())
+        window->move(largestScreen()->geometry().center() - window->rect().center());
+    if (restored)
+        fitToScreen(window->screen()->size().width() != screenWidth);
+    else if (fixed.isEmpty())
+        takeFirstSize(window);
+    if (!fixed.isEmpty())
+        window->resize(fixed);
+    platform::trace("LUMORA restoreGeometry after : %d %d \n", window->width(), window->height());
+}
+
+void WindowPlace::fitToScreen(bool isOtherScreen)
+{
+    const QSize size = window->normalGeometry().size();
+    QSize room = window->screen()->availableSize();
+    // The title comes on top and, on Wayland, the desktop's panels. Nobody tells how high they are.
+    if (isOtherScreen)
+        room.rheight() -= room.height() / 10;
+    if (size.boundedTo(room) == size)
+        return;
+    const Qt::WindowStates state = window->windowState();
+    window->setWindowState(Qt::WindowNoState);
+    takeFirstSize(window);
+    window->setAttribute(Qt::WA_Moved, false); // the desktop finds a place for it
+    window->setWindowState(window->windowState() | state);
+    isFitted = true;
+}
+
+void WindowPlace::followScreen()
+{
+    constexpr int patienceMs = 2000;
+    auto *start = new QObject(this);
+    if (window->windowHandle() && !platform::canKeepOnTop())
+        connect(window->windowHandle(), &QWindow::screenChanged, start, [this] { fitToScreen(true); });
+    QTimer::singleShot(patienceMs, start, [this, start] {
+        if (isFitted)
+            fittedGeometry = window->saveGeometry();
+        start->deleteLater();
+    });
+}
+
+void WindowPlace::store(const QByteArray &geometry) const
+{
+    // Who has left it as it was fitted wants his own size again on the larger screen.
+    if (geometry != fittedGeometry)
+        AppSettings::instance()->settings().setValue(geometryKey, geometry);
+}

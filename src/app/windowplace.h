@@ -1,0 +1,24 @@
+// The size and place of the main window from one start to the next, on whatever screen that is. A child of the main
+// window.
+#pragma once
+
+#include <QObject>
+
+class WindowPlace : public QObject {
+public:
+    explicit WindowPlace(QWidget *window);
+
+    // Before the window is shown.
+    void restore();
+    // When it has just been shown for the first time.
+    void followScreen();
+    // What QWidget::saveGeometry() gives.
+    void store(const QByteArray &geometry) const;
+
+private:
+    void fitToScreen(bool isOtherScreen);
+
+    QWidget *const window;
+    bool isFitted = false; // to a smaller screen than that of the last start
+    QByteArray fittedGeometry;
+};
