@@ -4,6 +4,7 @@
 #include "app/crashreport.h"
 #include "catalog/cdb.h"
 #include "core/autocorrectmanager.h"
+#include "core/desktopfont.h"
 #include "core/filetypemanager.h"
 #include "core/knownformats.h"
 #include "core/mythumbsettings.h"
@@ -47,6 +48,7 @@ static void loadDecodingServices(QSettings &store)
     FileTypeManager::instance()->readCategories(store);
     CompanionFiles::instance()->readSettings(store);
     LoadOptions::instance()->read("Load", &store);
+    forgetDesktopFont(store);
     MyThumbSettings::instance()->load(store);
     ViewSettings::instance()->load(store);
 }

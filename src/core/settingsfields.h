@@ -8,6 +8,7 @@
 #include "core/colorsetting.h"
 #include "core/themevalue.h"
 
+#include <QFont>
 #include <QSettings>
 
 class SettingsFields {
@@ -44,6 +45,18 @@ public:
             settings->setValue(key, value);
         else if (settings->contains(key) && isUsable<T>(settings->value(key)))
             value = settings->value(key).template value<T>();
+    }
+
+    // Without one of the user's own, texts are written in the desktop's font, and grow with it.
+    void field(const QString &key, QFont &font)
+    {
+        const bool isChosen = font.resolve() != 0;
+        if (direction == List)
+            values->insert(key, font);
+        else if (direction == Save)
+            settings->setValue(key, isChosen ? font.toString() : QString());
+        else if (const QVariant stored = settings->value(key); !stored.toString().isEmpty())
+            font = stored.value<QFont>();
     }
 
     template <class T>

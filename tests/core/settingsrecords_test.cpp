@@ -1,5 +1,6 @@
 #include "core/appsettings.h"
 #include "core/autocorrectmanager.h"
+#include "core/desktopfont.h"
 #include "core/filetypemanager.h"
 #include "core/mythumbsettings.h"
 #include "core/viewsettings.h"
@@ -99,6 +100,40 @@ private slots:
             appearance.save(*settings);
             appearance.load(*settings);
             QCOMPARE(inBoth(appearance), std::pair(light, light));
+        }
+    }
+
+    void onlyAChosenFontIsStored()
+    {
+        const QFont usual = QApplication::font(), chosen("DejaVu Serif", 7);
+        QFont large = usual, small = usual;
+        large.setPointSizeF(usual.pointSizeF() * 1.5);
+        small.setPointSizeF(usual.pointSizeF() * 0.8);
+        // By earlier versions, before "Large Text" was switched on
+        const struct {
+            QFont thumbnails, viewer, shown;
+        } cases[] = {
+            { usual, usual, large },
+            { chosen, usual, chosen },
+            { small, usual, small },
+            { chosen, chosen, chosen },
+        };
+        for (const auto &c : cases) {
+            const auto settings = ini("");
+            settings->setValue("Appearance/labelFont", c.thumbnails);
+            settings->setValue("Viewer/infoFont", c.viewer);
+            QApplication::setFont(large);
+            forgetDesktopFont(*settings);
+            MyThumbSettings record;
+            for (int start = 0; start < 2; ++start) {
+                record.load(*settings);
+                QCOMPARE(record.appearance.labelFont, c.shown);
+                record.save(*settings);
+                forgetDesktopFont(*settings);
+            }
+            QApplication::setFont(usual);
+            record.load(*settings);
+            QCOMPARE(record.appearance.labelFont, c.shown == large ? usual : c.shown);
         }
     }
 
