@@ -14,6 +14,7 @@
 #include "items/model/itemmodelmanager.h"
 #include "items/operations/anotherphoto.h"
 #include "items/operations/catalogmarks.h"
+#include "items/operations/markwriter.h"
 #include "platform/entrynames.h"
 #include "platform/filecopy.h"
 #include "platform/folderlisting.h"
@@ -258,6 +259,7 @@ static QStringList sidecarsBeside(const QStringList &paths, bool move, const Lon
 
 ItemSelection MyFileDialog::withSidecars(const ItemSelection &chosen, bool move)
 {
+    MarkWriter::instance()->finish(); // it may be about to make some
     const auto sidecars = askDiskForMany(
         QString(), [=, paths = chosen.filePaths()](LongWork &work) { return sidecarsBeside(paths, move, work); });
     ItemSelection selection = chosen;

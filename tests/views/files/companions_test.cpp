@@ -409,6 +409,32 @@ private slots:
         QCOMPARE(rating, 4);
     }
 
+    // They are written behind the user's back.
+    void starsOfJustNowGoAlong()
+    {
+        constexpr int count = 40;
+        MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
+        options.updateSidecar = options.xmpRating = true;
+        for (const bool moves : { false, true }) {
+            make("from/ to/");
+            QStringList photos;
+            ItemModel::Rows rows;
+            for (int i = 0; i < count; ++i) {
+                photos.append(QString("%1from/%2.jpg").arg(folder).arg(i));
+                rows.append(i);
+                makePicture(QString("from/%1.jpg").arg(i), 16, 16);
+            }
+            ItemModel model;
+            model.openFolder(folder + "from/");
+            model.setRating(rows, 4);
+            const ItemSelection chosen = ItemSelection::fromPaths(photos);
+            moves ? MyFileDialog().moveFiles(chosen, folder + "to") : MyFileDialog().copyFiles(chosen, folder + "to");
+            QCOMPARE(QDir(folder + "to").entryList({ "*.xmp" }).size(), count);
+            QCOMPARE(QDir(folder + "from").entryList({ "*.xmp" }).size(), moves ? 0 : count);
+            QVERIFY(QDir(folder + "to").removeRecursively());
+        }
+    }
+
     // A phone was still sending the film, or another program has saved its edits. The shot stays as a whole.
     void whatHasChangedSinceItWasCopiedStays_data()
     {
