@@ -80,7 +80,10 @@ bool ListScroller::press(QObject *receiver, const QMouseEvent *touch)
 bool ListScroller::release(const QMouseEvent *touch)
 {
     const QEvent::Type type = std::exchange(pressType, QEvent::None);
+    // Where a list can't scroll sideways, a finger that moves so isn't dragging, but chooses nothing either.
+    constexpr int tapRadius = 40;
     const bool isTap = !stopsList && QScroller::scroller(this)->state() != QScroller::Dragging
+        && (touch->pos() - pressPlace).manhattanLength() < tapRadius
         && list->indexAt(pressPlace) == list->indexAt(touch->pos());
     tell(QScroller::InputRelease, touch);
     if (!isTap)

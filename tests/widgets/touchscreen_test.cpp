@@ -65,6 +65,9 @@ class TouchscreenTest : public QObject {
         QTRY_VERIFY(qAbs(list.indexAt({ 50, 200 }).row() - row) <= 1);
         QTest::touchEvent(viewport, screen).release(0, { 50, 200 }, viewport);
         tap(viewport, { 50, 300 }); // which stops it, if it still moves
+        QTest::touchEvent(viewport, screen).press(0, { 250, 300 }, viewport);
+        QTest::touchEvent(viewport, screen).move(0, { 150, 300 }, viewport);
+        QTest::touchEvent(viewport, screen).release(0, { 50, 300 }, viewport);
         QVERIFY(clicked.isEmpty() && !list.dragged && !list.selectionModel()->hasSelection());
 
         tap(viewport, { 50, 100 });
