@@ -99,7 +99,8 @@ bool writeIptcToBitmap(const QString &path, ZOV_METADATA_BLOCK **blocks, const I
     context.metadata = *blocks;
     IptcRecord record;
     composeIptcRecord(fields, context, mode, 0, &record, *blocks);
-    return writeIptcMetadata(blocks, &record, mode, MyThumbSettings::instance()->metadataOptions.utf8Save);
+    const bool keepUtf8 = MyThumbSettings::instance()->metadataOptions.utf8Save;
+    return writeIptcMetadata(blocks, &record, mode, keepUtf8, true, fields.changed);
 }
 
 Written writeIptcFields(const QString &path, const IptcFields &fields, const IptcWriteOptions &options)
@@ -114,7 +115,7 @@ Written writeIptcFields(const QString &path, const IptcFields &fields, const Ipt
         IptcRecord record;
         const bool keywordsChanged = composeIptcRecord(fields, context, options.mode, options.flags, &record, *blocks);
         const bool withKeywords = options.mode == IptcAndXmp ? keywordsChanged : options.mode != IptcOnly;
-        return writeIptcMetadata(blocks, &record, options.mode, settings.utf8Save, withKeywords);
+        return writeIptcMetadata(blocks, &record, options.mode, settings.utf8Save, withKeywords, fields.changed);
     };
     return writeChange(path, change, options.keepDate);
 }

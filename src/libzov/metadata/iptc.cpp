@@ -284,24 +284,45 @@ int zovIptcStoreBlock(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *iptc)
 
 static QByteArray digestOf(const ZOV_METADATA_BLOCK *block)
 {
-    size_t size;
-    const uint8_t *records = zovFindIptcRecords(block->data, block->size, &size);
+    size_t size = 0;
+    const uint8_t *records = block ? zovFindIptcRecords(block->data, block->size, &size) : nullptr;
     return QCryptographicHash::hash(
         QByteArray::fromRawData(reinterpret_cast<const char *>(records), int(size)), QCryptographicHash::Md5);
+}
+
+static const uint8_t *findDigest(const ZOV_METADATA_BLOCK *block)
+{
+    return block ? zovFindIptcDigest(block->data, block->size) : nullptr;
 }
 
 bool zovIptcDigestIsCurrent(const ZOV_METADATA_BLOCK *list)
 {
     const ZOV_METADATA_BLOCK *block = zovFindMetadataBlock(list, ZOV_BLOCK_PHOTOSHOP);
-    const uint8_t *digest = block ? zovFindIptcDigest(block->data, block->size) : nullptr;
+    const uint8_t *digest = findDigest(block);
     return digest && !memcmp(digest, digestOf(block).constData(), 16);
+}
+
+bool zovIptcDigestIsOutdated(const ZOV_METADATA_BLOCK *list)
+{
+    return findDigest(zovFindMetadataBlock(list, ZOV_BLOCK_PHOTOSHOP)) && !zovIptcDigestIsCurrent(list);
 }
 
 void zovIptcRenewDigest(ZOV_METADATA_BLOCK *list)
 {
     ZOV_METADATA_BLOCK *block = zovFindMetadataBlock(list, ZOV_BLOCK_PHOTOSHOP);
-    if (const uint8_t *digest = block ? zovFindIptcDigest(block->data, block->size) : nullptr)
+    if (const uint8_t *digest = findDigest(block))
         memcpy(block->data + (digest - block->data), digestOf(block).constData(), 16);
+}
+
+void zovIptcNoteDigest(ZOV_METADATA_BLOCK **head)
+{
+    const ZOV_METADATA_BLOCK *block = zovFindMetadataBlock(*head, ZOV_BLOCK_PHOTOSHOP);
+    if (findDigest(block) || !zovHasMetadataBlock(*head, ZOV_BLOCK_XMP))
+        return;
+    const QByteArray digest = digestOf(block);
+    const std::vector<uint8_t> bytes = zovAddIptcDigest(
+        block ? block->data : nullptr, block ? block->size : 0, reinterpret_cast<const uint8_t *>(digest.constData()));
+    zovSetMetadataBlock(head, ZOV_BLOCK_PHOTOSHOP, bytes.data(), bytes.size());
 }
 
 void zovIptcRemove(ZOV_METADATA_BLOCK **head)

@@ -78,6 +78,19 @@ const uint8_t *zovFindIptcDigest(const void *block, size_t blockSize)
     return nullptr;
 }
 
+std::vector<uint8_t> zovAddIptcDigest(const void *block, size_t blockSize, const uint8_t *digest)
+{
+    constexpr size_t digestSize = 16;
+    const auto *bytes = static_cast<const uint8_t *>(block ? block : photoshopSignature);
+    std::vector<uint8_t> out(bytes, bytes + (block ? blockSize : photoshopSignatureSize));
+    out.resize(out.size() + out.size() % 2);
+    const uint8_t header[] = { '8', 'B', 'I', 'M', iptcDigestResource >> 8, iptcDigestResource & 255, 0, 0 };
+    out.insert(out.end(), std::begin(header), std::end(header));
+    tiffAppend(out, 4, true, digestSize);
+    out.insert(out.end(), digest, digest + digestSize);
+    return out;
+}
+
 std::vector<uint8_t> zovReplaceIptcRecords(const void *block, size_t blockSize, const uint8_t *records, size_t size)
 {
     std::vector<uint8_t> out;

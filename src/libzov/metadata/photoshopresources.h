@@ -16,6 +16,8 @@ const uint8_t *zovFindIptcRecords(const void *block, size_t blockSize, size_t *s
 const uint8_t *zovFindIptcRecords(const ZOV_METADATA_BLOCK *list, size_t *size);
 // The 16 bytes of the MD5 digest that Photoshop keeps of these records; null when there is none.
 const uint8_t *zovFindIptcDigest(const void *block, size_t blockSize);
+// The data of a block without one, and these 16 bytes as one.
+std::vector<uint8_t> zovAddIptcDigest(const void *block, size_t blockSize, const uint8_t *digest);
 // The data of a block with the resources of `block` (may be null), but these IIM records, or none.
 std::vector<uint8_t> zovReplaceIptcRecords(const void *block, size_t blockSize, const uint8_t *records, size_t size);
 // As the only set, or as a further one behind those that the block has. Only the first is read, the others are kept.

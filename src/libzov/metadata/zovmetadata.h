@@ -177,9 +177,13 @@ void zovIptcMergeSelected(ZOV_IPTC *newValues, const ZOV_IPTC *fileValues, int f
 // 0, or 1 for an empty record or no memory. The block's other resources are kept.
 int zovIptcStoreBlock(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *iptc);
 // Some programs store a digest of the records. While it is right, readers trust the XMP packet; when it is not, the
-// records have changed without XMP, and count for more. Renewing adds none.
+// records have changed without XMP, and count for more. Without one, nobody knows.
 bool zovIptcDigestIsCurrent(const ZOV_METADATA_BLOCK *list);
+bool zovIptcDigestIsOutdated(const ZOV_METADATA_BLOCK *list);
+// Adds none.
 void zovIptcRenewDigest(ZOV_METADATA_BLOCK *list);
+// Before the records change without an XMP packet that is there: gives the list one if it has none.
+void zovIptcNoteDigest(ZOV_METADATA_BLOCK **head);
 // Takes the IPTC data out of a list. The block's other resources are kept.
 void zovIptcRemove(ZOV_METADATA_BLOCK **head);
 void zovIptcFree(ZOV_IPTC *iptc);

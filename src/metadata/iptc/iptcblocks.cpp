@@ -56,17 +56,32 @@ bool storeIptcRecord(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, bool kee
     return true;
 }
 
-bool writeIptcMetadata(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, int mode, bool keepUtf8, bool withXmpKeywords)
+bool storeIptcAlone(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, bool keepUtf8)
+{
+    IptcRecord former;
+    readIptcRecord(*head, &former, IptcUtf8);
+    for (int dataset = 0; dataset < IptcDatasetCount; ++dataset) {
+        if (!isIptcListDataset(dataset) && iptcHasXmpMapping(dataset)
+            && iptcValues(&former, dataset) != iptcValues(record, dataset))
+            zovIptcNoteDigest(head);
+    }
+    return storeIptcRecord(head, record, keepUtf8, false);
+}
+
+bool writeIptcMetadata(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, int mode, bool keepUtf8, bool withXmpKeywords,
+    const QSet<int> &changed)
 {
     IptcRecord stored(*record);
     if (mode == XmpAndIptc)
         keepIptcOnlyDatasets(*head, &stored);
     const bool withXmp = mode >= IptcAndXmp && mode <= XmpAndIptc;
-    const bool isWritten = withXmp ? iptcToXmpPacket(head, record, withXmpKeywords, mode)
+    // Where another program has changed the IPTC data alone, the texts that stay are still newer than those in XMP.
+    const bool agrees = mode == XmpAndIptc || !zovIptcHasBlock(*head) || zovIptcDigestIsCurrent(*head);
+    const bool isWritten = withXmp ? iptcToXmpPacket(head, record, withXmpKeywords, mode, changed)
                                    : !withXmpKeywords || iptcKeywordsToXmpPacket(head, record);
-    if (!isWritten)
-        return false;
-    return mode == XmpOnly || storeIptcRecord(head, &stored, keepUtf8, withXmp);
+    if (!isWritten || mode == XmpOnly)
+        return isWritten;
+    return withXmp ? storeIptcRecord(head, &stored, keepUtf8, agrees) : storeIptcAlone(head, &stored, keepUtf8);
 }
 
 void takeDescription(ZOV_METADATA_BLOCK **page, const ZOV_METADATA_BLOCK *firstPage, bool keepUtf8)

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <QMap>
+#include <QSet>
 #include <QStringList>
 #include <QVariant>
 
@@ -36,6 +37,8 @@ public:
     int loaded = 0;
     // Dataset number to a QStringList (20, 25, 27, 118 and several authors) or a QString.
     QMap<int, QVariant> fields;
+    // Those that the user has changed, perhaps into what the IPTC data say already and only XMP doesn't.
+    QSet<int> changed;
 
 private:
     void readTemplateTag(QXmlStreamReader &xml, int dataset);

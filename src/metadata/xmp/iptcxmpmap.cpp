@@ -188,7 +188,8 @@ void writeRow(XmpPacket &packet, const Mapping &row, const Values &values)
 
 // XMP holds more than IIM can (languages, several creators, longer texts), so a property is replaced only
 // when its dataset was changed and it does not read as the new value already.
-void iptcToXmp(XmpPacket &packet, const Values &values, const Values &former, bool withKeywords)
+void iptcToXmp(
+    XmpPacket &packet, const Values &values, const Values &former, bool withKeywords, const QSet<int> &changed)
 {
     const Values present = valuesOf(packet, true);
     for (const Mapping &row : mappings) {
@@ -197,7 +198,8 @@ void iptcToXmp(XmpPacket &packet, const Values &values, const Values &former, bo
                 writeKeywords(packet, values.value(row.dataset), former.value(row.dataset), true);
             continue;
         }
-        const bool untouched = sameRow(row, values, former) && packet.property(row.schema, row.property);
+        const bool untouched = !changed.contains(row.dataset) && !changed.contains(row.timeDataset)
+            && sameRow(row, values, former) && packet.property(row.schema, row.property);
         if (!untouched && !sameRow(row, values, present))
             writeRow(packet, row, values);
     }
@@ -224,15 +226,19 @@ void xmpToIptc(const XmpPacket &packet, ZOV_IPTC *record, bool hierarchicalKeywo
 
 } // namespace
 
-bool iptcToXmpPacket(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, bool withKeywords, int mode)
+bool iptcToXmpPacket(
+    ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, bool withKeywords, int mode, const QSet<int> &changed)
 {
     return xmp::attempt([&] {
         const auto packet = xmp::parse(*head);
         IptcRecord former;
         readIptcByMode(*head, mode, &former);
-        // A wrong guess would be believed before the text itself.
+        // A wrong guess would be believed before the text itself. What was typed is none.
         const QStringList guessed = guessedIptcTexts(*head);
-        iptcToXmp(*packet, valuesOf(record, guessed), valuesOf(&former, guessed), withKeywords);
+        Values values = valuesOf(record, guessed);
+        for (int dataset : changed)
+            values[dataset] = iptcTexts(record, dataset);
+        iptcToXmp(*packet, values, valuesOf(&former, guessed), withKeywords, changed);
         xmp::store(*packet, head);
     });
 }
@@ -326,6 +332,22 @@ bool readIptcByMode(const ZOV_METADATA_BLOCK *blocks, int mode, ZOV_IPTC *record
     else
         readIptcRecord(blocks, record, IptcUtf8);
     return fromXmp;
+}
+
+void takeXmpTexts(const ZOV_METADATA_BLOCK *blocks, ZOV_IPTC *record)
+{
+    if (zovIptcDigestIsOutdated(blocks))
+        return;
+    IptcRecord fromXmp;
+    xmpToIptcRecord(blocks, &fromXmp, true);
+    for (const Mapping &row : mappings) {
+        if (isIptcListDataset(row.dataset) || iptcValues(&fromXmp, row.dataset).isEmpty())
+            continue;
+        for (int dataset : { row.dataset, row.timeDataset }) {
+            if (dataset)
+                setIptcValues(record, dataset, iptcValues(&fromXmp, dataset));
+        }
+    }
 }
 
 QStringList shownIptcTexts(const ZOV_METADATA_BLOCK *blocks, int dataset)

@@ -4,6 +4,7 @@
 #include "metadata/iptc/iptcrecord.h"
 #include "metadata/xmp/xmpchange.h"
 
+#include <QSet>
 #include <QStringList>
 
 namespace platform {
@@ -12,8 +13,10 @@ class XmpPacket;
 
 // Carries the record's values into the list's XMP packet, which is made when missing. Only what differs from
 // the file's former values is touched. Those are read from the list by `mode` (IptcWriteMode), so call this
-// before the list's IPTC block is replaced. False, with the list unchanged, when the packet is damaged.
-bool iptcToXmpPacket(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, bool withKeywords, int mode = IptcAndXmp);
+// before the list's IPTC block is replaced. The `changed` datasets differ from what XMP says, whatever the IPTC block
+// says. False, with the list unchanged, when the packet is damaged.
+bool iptcToXmpPacket(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, bool withKeywords, int mode = IptcAndXmp,
+    const QSet<int> &changed = {});
 // The same for the keywords alone, and only when the list has a packet.
 bool iptcKeywordsToXmpPacket(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record);
 // For a file that has no room for an IPTC block: what stands in there alone goes into the packet. False when XMP has no
@@ -27,6 +30,10 @@ void xmpToIptcRecord(const ZOV_METADATA_BLOCK *blocks, ZOV_IPTC *record, bool hi
 // The values that an editor shows in this IptcWriteMode. True when they come from the XMP packet. Where only the packet
 // or only the IPTC block is there, it serves every mode but IptcOnly. Overwrites the record, too.
 bool readIptcByMode(const ZOV_METADATA_BLOCK *blocks, int mode, ZOV_IPTC *record);
+// For an editor, where the user goes on from what he sees. Other programs change a text in XMP alone, or cut the IPTC
+// one to the length that its standard allows. So XMP's takes its place in the record, unless a digest tells that the
+// IPTC data are newer. Lists stay, as only the items that come and go are written.
+void takeXmpTexts(const ZOV_METADATA_BLOCK *blocks, ZOV_IPTC *record);
 // What counts for a reader: HEIF files and some raw files have no room for IPTC data, and XMP says the same.
 QStringList shownIptcTexts(const ZOV_METADATA_BLOCK *blocks, int dataset);
 bool iptcHasXmpMapping(int dataset);

@@ -171,6 +171,49 @@ private slots:
         QCOMPARE(changes(second, folder + "2.jpg"), "");
     }
 
+    // Other programs change a text in XMP alone, or in the IPTC data alone, which a digest tells. Whoever corrects what
+    // he sees then has it in both.
+    void iptcEditorGoesOnFromTheNewerText()
+    {
+        const QString longTitle = QString("Harbour ").repeated(12) + "at dawn", cut = longTitle.left(64);
+        const QStringList digests{ "-IPTCDigest=new", "-IPTCDigest=00000000000000000000000000000001", "-IPTCDigest=" };
+        const auto texts = [this] {
+            const QByteArray reply = ExifTool::instance()->run(
+                folder + "1.jpg", { "-f", "-s3", "-IPTC:Caption-Abstract", "-XMP:Description" });
+            return QString::fromUtf8(reply.trimmed().replace('\n', '|'));
+        };
+        const struct {
+            QString iptc, xmp;
+            int digest;
+            QString shown, typed, written;
+        } cases[] = {
+            { "old", "new", 2, "new", "newer", "newer|newer" },
+            { "old", "new", 0, "new", "newer", "newer|newer" },
+            { "new", "old", 1, "new", "newer", "newer|newer" },
+            { "old", "new", 2, "new", "old", "old|old" },
+            { "", "new", 2, "new", "", "-|-" },
+            { cut, longTitle, 2, longTitle, longTitle + '!', longTitle + "!|" + longTitle + '!' },
+        };
+        for (const auto &c : cases) {
+            makePhotos(1);
+            ExifTool::instance()->writeTags(folder + "1.jpg",
+                { "-IPTC:Caption-Abstract=" + c.iptc, "-XMP:Description=" + c.xmp, "-XMP:City=Rome" }, false, false);
+            ExifTool::instance()->writeTags(folder + "1.jpg", { digests[c.digest] }, false, false);
+            const QString before = texts();
+            const auto type = [&](const char *field, const QString &text) {
+                return run<DlgIptc>({ 0 }, [&](DlgIptc *dialog) {
+                    QCOMPARE(dialog->findChild<IptcEditBase *>("wCaption")->text(), c.shown);
+                    dialog->findChild<IptcEditBase *>(field)->setText(text);
+                    press(dialog, Button::Save);
+                });
+            };
+            QVERIFY(type("wCredits", "me")); // which leaves the others, and what is known of them
+            QCOMPARE(texts(), before);
+            QVERIFY(type("wCaption", c.typed));
+            QCOMPARE(texts(), c.written);
+        }
+    }
+
     void iptcChangesReachTheSidecar()
     {
         makePhotos(1);
@@ -862,6 +905,19 @@ private slots:
         for (const auto &[tag, value] : expected)
             QCOMPARE(ExifTool::instance()->tagValue(folder + "1.jpg", tag), value);
         QVERIFY(DescriptionFile().description(folder + "1.jpg").startsWith("Title 1"));
+    }
+
+    void iptcEditorShowsWhatWasTransferred()
+    {
+        makePhotos(1);
+        ExifTool::instance()->writeTags(
+            folder + "1.jpg", { "-IPTC:Caption-Abstract=old", "-XMP:Description=old" }, false, false);
+        AppSettings::instance()->settings().setValue("DlgTransfer/items", QStringList("IPTC:Caption"));
+        AppSettings::instance()->settings().setValue("DlgTransfer/values", QStringList("new"));
+        QVERIFY(run<DlgTransfer>({ 0 }, [](DlgTransfer *dialog) { press(dialog, Button::Ok); }));
+        run<DlgIptc>(
+            { 0 }, [](DlgIptc *dialog) { QCOMPARE(dialog->findChild<IptcEditBase *>("wCaption")->text(), "new"); });
+        QCOMPARE(ExifTool::instance()->tagValue(folder + "1.jpg", "XMP:Description"), "old");
     }
 
     // The standard allows 32 characters in each, and a time without a zone says less than one with it.

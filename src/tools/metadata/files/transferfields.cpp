@@ -157,7 +157,7 @@ bool TransferTexts::apply(ZOV_METADATA_BLOCK **blocks) const
     for (auto dataset = iptc.begin(); dataset != iptc.end(); ++dataset)
         setIptcValues(&record, dataset.key(), *dataset);
     return applyXmpFields(blocks, xmp, 0, options)
-        && (iptc.isEmpty() || storeIptcRecord(blocks, &record, options.utf8Save, false));
+        && (iptc.isEmpty() || storeIptcAlone(blocks, &record, options.utf8Save));
 }
 
 static TransferTexts textsFor(const QString &path, const QList<TransferEntry> &entries, const TemplateData &context,

@@ -143,7 +143,13 @@ bool DlgIptc::readFile(const QString &path)
 
 bool DlgIptc::readMetadata(const ZOV_METADATA_BLOCK *blocks)
 {
-    fileFields = fieldsOfBlocks(blocks, ui->cbMode->currentIndex());
+    const int mode = ui->cbMode->currentIndex();
+    IptcRecord record;
+    readIptcByMode(blocks, mode, &record);
+    if (mode == IptcAndXmp)
+        takeXmpTexts(blocks, &record);
+    fileFields.clear();
+    fileFields.fromRecord(&record, true);
     return true;
 }
 
@@ -191,6 +197,7 @@ static IptcFields changedFields(IptcFields current, const IptcFields &former, co
         const QStringList before = former.list(dataset), after = edited.list(dataset);
         if (after.join('\n') == before.join('\n'))
             continue;
+        current.changed.insert(dataset);
         if (isIptcListDataset(dataset) && current.list(dataset) != before) {
             QStringList items = current.list(dataset);
             for (const QString &item : before + after)
