@@ -44,7 +44,8 @@ bool letSidecarFollowCopy(const QString &path, ForgetOldPixels forgetOldPixels)
     return !sidecarOf(path).exists() || letSidecarFollow(path, readEmbeddedMetadata(path).blocks, forgetOldPixels);
 }
 
-std::unique_ptr<PictureTexts> textsOfShown(const QString &path, const ZOV_METADATA_BLOCK *shown)
+std::unique_ptr<PictureTexts> textsOfShown(
+    const QString &path, const ZOV_METADATA_BLOCK *read, const ZOV_METADATA_BLOCK *shown)
 {
     EditedMetadata metadata(shown);
     const int orientation = qMax(ZOV::orientationTag(metadata.blocks), 1);
@@ -52,5 +53,5 @@ std::unique_ptr<PictureTexts> textsOfShown(const QString &path, const ZOV_METADA
         = ZOV::xmpMentions(shown, "Orientation") ? XmpMetadata(shown).value("tiff.Orientation") : QString();
     if (!told.isEmpty() && told.toInt() != orientation)
         ZOV::setOrientationTag(metadata.blocks, orientation);
-    return std::make_unique<PictureTexts>(path, metadata.blocks);
+    return std::make_unique<PictureTexts>(path, read, metadata.blocks);
 }

@@ -27,4 +27,5 @@ bool changePlacesInSidecar(const QString &path, const std::function<void(ZOV_MET
 
 // For a picture that is saved in its own file, with the orientation in which it is `shown` in all of its texts: another
 // one that only the sidecar tells would turn the new file.
-std::unique_ptr<PictureTexts> textsOfShown(const QString &path, const ZOV_METADATA_BLOCK *shown);
+std::unique_ptr<PictureTexts> textsOfShown(
+    const QString &path, const ZOV_METADATA_BLOCK *read, const ZOV_METADATA_BLOCK *shown);

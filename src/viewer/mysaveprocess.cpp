@@ -35,7 +35,7 @@ void MySaveProcess::run()
         forgetOldPixels(&metadata.blocks);
     std::unique_ptr<PictureTexts> texts;
     if (isInPlace && !edits.cleaned()) { // which its sidecar isn't
-        texts = textsOfShown(target, metadata.blocks);
+        texts = textsOfShown(target, read.blocks, metadata.blocks);
         metadata = texts->ofFile();
         if (forgetOldPixels)
             forgetOldPixels(&metadata.blocks);

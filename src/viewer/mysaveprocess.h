@@ -6,6 +6,7 @@
 #include "image/bitmap.h"
 #include "image/metadataedits.h"
 #include "items/operations/exporttarget.h"
+#include "metadata/writing/metadatatarget.h"
 #include "metadata/xmp/xmppackets.h"
 #include "platform/writeas.h"
 #include "widgets/threadprogress.h"
@@ -21,6 +22,7 @@ public:
     bool isInPlace = false;   // the target is the shown file
     bool isPart = false;      // of the shown picture, whose marks don't go along
     MetadataEdits edits;      // which the shown file doesn't have yet
+    EditedMetadata read;      // of that file, without them
     ForgetOldPixels forgetOldPixels = nullptr;
     int status = ZOV_OK;
     bool sidecarFollows = true; // else it had to and could not be written

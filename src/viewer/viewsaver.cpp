@@ -530,6 +530,7 @@ void ViewSaver::runSaveProcess(MySaveProcess &process, const Bitmap &bitmap, con
     process.isLaterPage = !process.sourcePath.isEmpty() && view->currentPage() > 0 && !view->metadataEdits().cleaned();
     process.isPart = bitmap != view->bitmap();
     process.edits = view->metadataEdits();
+    process.read = EditedMetadata(view->fileInfo().info.metadata);
     process.forgetOldPixels = forgetterFor(bitmap);
     ItemModel *model = window->files()->model();
     ItemModelManager::instance()->stopAll(model);

@@ -271,6 +271,30 @@ private slots:
         QCOMPARE(readFile(f.path("photo.xmp")), beside.packet());
     }
 
+    void wordsThatComeDuringAQuestionStay()
+    {
+        const QScopedValueRollback<bool> sidecars(MyThumbSettings::instance()->metadataOptions.updateSidecar, true);
+        ViewerFixture f;
+        const auto texts = [](const char *city, const char *state) {
+            return Blocks(QByteArray("<photoshop:City>") + city + "</photoshop:City><photoshop:State>" + state
+                + "</photoshop:State>")
+                .packet();
+        };
+        QVERIFY(writeJpeg(f.path("photo.jpg"), quadrants(64, 32)));
+        QVERIFY(writeFile(f.path("photo.xmp"), texts("Oslo", "old")));
+        QVERIFY(f.openTurned("photo.jpg"));
+        f.window->edits()->changeMetadata([](ZOV_METADATA_BLOCK **blocks) {
+            return applyXmpFields(
+                blocks, { { "photoshop.State", "ours" } }, 0, MyThumbSettings::instance()->metadataOptions);
+        });
+        f.user.before = [&](QDialog *) { QVERIFY(writeFile(f.path("photo.xmp"), texts("Rome", "theirs"))); };
+        f.user.answers = QStringList{ "Yes" };
+        QVERIFY(f.window->save());
+        QCOMPARE(f.user.seen.size(), 1);
+        const XmpMetadata beside(f.path("photo.xmp"));
+        QCOMPARE(beside.value("photoshop.City") + beside.value("photoshop.State"), "Romeours");
+    }
+
     void aCaptionFromElsewhereOutlivesTheNextSave()
     {
         MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;

@@ -304,7 +304,7 @@ public:
     bool apply(const MetadataChange &change) { return write(change) && isWhole; }
 
     // See PictureTexts.
-    void compareWith(const ZOV_METADATA_BLOCK *shown);
+    void compare(const ZOV_METADATA_BLOCK *read, const ZOV_METADATA_BLOCK *shown);
     EditedMetadata ofFile() const;
     bool followPicture(const QString &newPath);
 
@@ -565,13 +565,15 @@ static void setXmp(ZOV_METADATA_BLOCK **blocks, const QByteArray &packet)
 }
 
 // A result without any texts tells nothing of them.
-void PhotoChange::compareWith(const ZOV_METADATA_BLOCK *shown)
+void PhotoChange::compare(const ZOV_METADATA_BLOCK *read, const ZOV_METADATA_BLOCK *shown)
 {
     joinLongXmp(&own.blocks);
-    before = EditedMetadata(own.blocks);
+    before = EditedMetadata(read);
+    joinLongXmp(&before.blocks);
     after = EditedMetadata(shown);
     joinLongXmp(&after.blocks);
-    isJoined = xmp::hasPacket(after.blocks) && join(&before.blocks, sidecar, options);
+    isJoined = xmp::hasPacket(after.blocks) && !sidecar.packet.trimmed().isEmpty()
+        && xmp::attempt([&] { xmp::parse(sidecar.packet); });
     compareLabels();
 }
 
@@ -618,10 +620,10 @@ bool changeMetadata(const QString &path, const MetadataChange &change, const Met
     return PhotoChange(path, options, flags).apply(change);
 }
 
-PictureTexts::PictureTexts(const QString &path, const ZOV_METADATA_BLOCK *shown)
+PictureTexts::PictureTexts(const QString &path, const ZOV_METADATA_BLOCK *read, const ZOV_METADATA_BLOCK *shown)
     : change(std::make_unique<PhotoChange>(path, MyThumbSettings::instance()->metadataOptions, WriteRepeated))
 {
-    change->compareWith(shown);
+    change->compare(read, shown);
 }
 
 PictureTexts::~PictureTexts() = default;

@@ -38,8 +38,9 @@ bool changeMetadata(
 // has been changed is changed in both.
 class PictureTexts {
 public:
-    // Before the save. `shown`: all that counts for the new picture.
-    PictureTexts(const QString &path, const ZOV_METADATA_BLOCK *shown);
+    // Before the save. `read`: all that counted when the picture was read, `shown`: all that counts for the new one.
+    // What others have written since is no change of ours.
+    PictureTexts(const QString &path, const ZOV_METADATA_BLOCK *read, const ZOV_METADATA_BLOCK *shown);
     ~PictureTexts();
 
     EditedMetadata ofFile() const; // what it is to hold, without its sidecar's texts

@@ -515,7 +515,9 @@ ConvertOutcome ConvertThread::convertPage(ConvertItem &item)
         if (!mayReplace && isInPlace)
             return ConvertOutcome(ConvertOutcome::OriginalStays);
         const ZOV_SAVE_PARAMS params = saveParamsFor(item, page);
-        texts = isInPlace && !settings.cleanedMetadata() ? textsOfShown(input, page.output.metadata) : nullptr;
+        texts = isInPlace && !settings.cleanedMetadata()
+            ? textsOfShown(input, item.info->info.metadata, page.output.metadata)
+            : nullptr;
         const EditedMetadata ofFile = texts ? texts->ofFile() : EditedMetadata();
         ZOV_BITMAP output = page.output;
         output.metadata = texts ? ofFile.blocks : page.output.metadata;
