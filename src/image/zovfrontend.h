@@ -12,6 +12,7 @@
 #include <QImage>
 
 #include <functional>
+#include <optional>
 
 class SaveSettings;
 
@@ -91,7 +92,7 @@ void setOrientationTag(ZOV_METADATA_BLOCK *blocks, int orientation);
 // Named regions follow the pixels; see XmpMetadata::moveRegions(). Clipping paths go. The second is for pixels that
 // were changed as the EXIF value says.
 void moveRegions(ZOV_METADATA_BLOCK **blocks, const QSize &before, const QSize &after,
-    const std::function<QRectF(const QRectF &)> &move);
+    const std::function<std::optional<QRectF>(const QRectF &)> &move);
 void turnRegions(ZOV_METADATA_BLOCK **blocks, const QSize &after, int orientation);
 inline void setOrientation(ZOV_METADATA_BLOCK *blocks, int orientation)
 {

@@ -30,8 +30,7 @@ void ZOV::setOrientationTag(ZOV_METADATA_BLOCK *blocks, int orientation)
     xmp.save(&blocks);
 }
 
-void ZOV::moveRegions(ZOV_METADATA_BLOCK **blocks, const QSize &before, const QSize &after,
-    const std::function<QRectF(const QRectF &)> &move)
+void ZOV::moveRegions(ZOV_METADATA_BLOCK **blocks, const QSize &before, const QSize &after, const RegionMove &move)
 {
     zovForgetPaths(*blocks);
     if (!xmpMentions(*blocks, "Region"))

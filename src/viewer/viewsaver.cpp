@@ -217,7 +217,9 @@ void ViewSaver::saveSelection()
         return;
     const MyBitmapView *view = window->bitmapView();
     const QRect area = view->selectionRect();
-    ZovBitmapProcess crop(zovCrop);
+    ZovBitmapProcess crop([](ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *rect) {
+        return cropWithRegions(source, target, *rect);
+    });
     Bitmap part;
     showIfReplaced(
         saveUnderNewName(area.isEmpty() ? Bitmap(view->bitmap()) : crop.process(part, view->bitmap(), area), false)

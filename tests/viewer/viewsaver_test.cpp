@@ -295,6 +295,61 @@ private slots:
         QCOMPARE(beside.value("photoshop.City") + beside.value("photoshop.State"), "Romeours");
     }
 
+    // Also the last one, from the file and its sidecar. An undo brings them back.
+    void whoIsCroppedOutIsNamedNowhere()
+    {
+        const auto faces = [](const QStringList &names) {
+            QByteArray regions;
+            for (const QString &name : names) {
+                const char *place = name == "Ann" ? "0.1" : name == "Bob" ? "0.9" : "700"; // some count in pixels
+                regions += "<rdf:li rdf:parseType='Resource'><m:Name>" + name.toUtf8() + "</m:Name><m:Area a:x='"
+                    + place + "' a:y='0.5' a:w='0.1' a:h='0.2'/></rdf:li>";
+            }
+            return Blocks(
+                "<m:Regions xmlns:m='http://www.metadataworkinggroup.com/schemas/regions/'"
+                " xmlns:a='http://ns.adobe.com/xmp/sType/Area#' rdf:parseType='Resource'><m:RegionList><rdf:Bag>"
+                + regions + "</rdf:Bag></m:RegionList></m:Regions>" + xmpArray("dc:subject", "Bag", { "Bob" }))
+                .packet();
+        };
+        const QByteArray stars = Blocks("<xmp:Rating>4</xmp:Rating>").packet();
+        const auto named = [](const XmpMetadata &xmp) {
+            QStringList names;
+            for (const FaceRegion &region : xmp.regions())
+                names += region.name;
+            return names.join(' ');
+        };
+        for (const QStringList &names : { QStringList{ "Ann", "Bob", "Eve" }, QStringList{ "Bob" } }) {
+            for (const QByteArray &sidecar : { QByteArray(), stars, faces(names) }) {
+                ViewerFixture f;
+                AppSettings::instance()->showAgain = ~0u;
+                const QString path = f.path("photo.jpg"), beside = f.path("photo.xmp");
+                QVERIFY(writeJpeg(path, quadrants(64, 32)));
+                QCOMPARE(writeXmpToFile(path, faces(names)), 0);
+                QVERIFY(sidecar.isEmpty() || writeFile(beside, sidecar));
+                QVERIFY(f.open("photo.jpg"));
+                f.window->bitmapView()->setSelection(QRect(0, 0, 32, 32));
+                f.window->edits()->crop();
+                QCOMPARE(f.shownSize(), QSize(32, 32));
+                f.window->edits()->changeMetadata([](ZOV_METADATA_BLOCK **blocks) {
+                    return applyXmpFields(
+                        blocks, { { "photoshop.City", "Rome" } }, 0, MyThumbSettings::instance()->metadataOptions);
+                });
+                QVERIFY(f.window->save());
+                const QString left = names.size() > 1 ? "Ann Eve" : "";
+                QCOMPARE(named(XmpMetadata(path)), left);
+                QCOMPARE(XmpMetadata(path).value("dc.subject"), "Bob");
+                QVERIFY(!readFile(beside).contains("Name>Bob"));
+                QCOMPARE(named(XmpMetadata(beside)), sidecar == faces(names) ? left : "");
+
+                f.trigger("cmd_undo");
+                QVERIFY(f.window->save());
+                QCOMPARE(f.sizeOnDisk("photo.jpg"), QSize(64, 32));
+                QCOMPARE(named(XmpMetadata(path)), names.join(' '));
+                QCOMPARE(XmpMetadata(path).value("photoshop.City"), "Rome");
+            }
+        }
+    }
+
     void aCaptionFromElsewhereOutlivesTheNextSave()
     {
         MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;

@@ -130,15 +130,13 @@ static int changeJpeg(
     return change(ZOV_JPEG_DROP_PICTURES) ? ZOV_OK : ZOV_CODEC_FAILED;
 }
 
-// `kept` is the part of the stored pixels that a trim or a crop has left.
-static void leaveRegionsOnTheirPixels(ZOV_METADATA_BLOCK **blocks, const QSize &before, const QRect &kept)
+// For regions that stay on their pixels. `kept` is the part of these that a trim or a crop has left.
+static RegionMove moveInto(const QRect &kept, const QSize &before)
 {
-    if (kept.size() == before)
-        return;
     const QTransform transform = QTransform::fromScale(1.0 / kept.width(), 1.0 / kept.height())
                                      .translate(-kept.x(), -kept.y())
                                      .scale(before.width(), before.height());
-    ZOV::moveRegions(blocks, before, kept.size(), [&](const QRectF &region) { return transform.mapRect(region); });
+    return [=](const QRectF &region) { return transform.mapRect(region); };
 }
 
 // In the file and in its sidecar
@@ -180,7 +178,8 @@ Written cropLosslessly(const QString &path, const QRect &rect, const TurnOptions
         QRect kept(QPoint(), ZOV::probeImageSize(path));
         kept.moveBottomRight(area.bottomRight());
         changePlacesInXmp(path, options.keepDates, consent, [&](ZOV_METADATA_BLOCK **blocks) {
-            leaveRegionsOnTheirPixels(blocks, before, kept);
+            if (kept.size() != before)
+                ZOV::moveRegions(blocks, before, kept.size(), withoutCropped(moveInto(kept, before)));
             forgetOldPictures(blocks);
         });
     }
@@ -213,7 +212,8 @@ static void followInXmp(
     // The turn has trimmed the stored picture at its right and lower edge.
     const QSize trimmed = (turn < 5) == (orientation < 5) ? size : size.transposed();
     changePlacesInXmp(path, keepDates, consent, [&](ZOV_METADATA_BLOCK **blocks) {
-        leaveRegionsOnTheirPixels(blocks, before, { QPoint(), trimmed });
+        if (trimmed != before)
+            ZOV::moveRegions(blocks, before, trimmed, moveInto({ QPoint(), trimmed }, before));
         turnRegionsTwice(blocks, size, orientation, turn);
         if (resetsTag)
             ZOV::setOrientationTag(*blocks, 1);

@@ -577,6 +577,25 @@ void PhotoChange::compare(const ZOV_METADATA_BLOCK *read, const ZOV_METADATA_BLO
     compareLabels();
 }
 
+// Programs list faces in words of their own. Whom a crop has taken from the picture, a list that the sidecar hides may
+// still name.
+static bool forgetCropped(const EditedMetadata &before, const EditedMetadata &after, EditedMetadata *target)
+{
+    if (!after.blockData(ZOV_BLOCK_XMP).contains("Region"))
+        return true;
+    QStringList gone;
+    for (const FaceRegion &region : readNamedRegions(before.blocks))
+        gone += region.name;
+    for (const FaceRegion &region : readNamedRegions(after.blocks))
+        gone.removeAll(region.name);
+    gone.removeAll(QString());
+    if (gone.isEmpty())
+        return true;
+    XmpMetadata xmp(target->blocks);
+    xmp.removeFaces(gone);
+    return xmp.save(&target->blocks);
+}
+
 EditedMetadata PhotoChange::ofFile() const
 {
     if (!isJoined)
@@ -591,7 +610,8 @@ EditedMetadata PhotoChange::ofFile() const
         zovIptcRenewDigest(now.blocks);
     carryIptc(former, after, &now);
     const bool isCarried = carryXmp(former, after, &now, xmp::Carry::AllButExif)
-        && (!isNewLabel || relabel(&now.blocks)) && letNewIptcShow(former, after, &now);
+        && (!isNewLabel || relabel(&now.blocks)) && letNewIptcShow(former, after, &now)
+        && forgetCropped(before, after, &now);
     return isCarried ? std::move(now) : EditedMetadata(after.blocks);
 }
 

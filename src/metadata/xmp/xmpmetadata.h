@@ -11,6 +11,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 
 struct ZOV_IPTC;
 struct ZOV_METADATA_BLOCK;
@@ -41,6 +42,12 @@ struct FaceChange {
 
 // Each region has the other's centre, which a pet beside a face has not.
 bool isSameFace(const QRectF &a, const QRectF &b);
+
+// Gets a rectangle relative to the old picture and answers it relative to the new one. None: the region goes.
+using RegionMove = std::function<std::optional<QRectF>(const QRectF &region)>;
+// For a picture that was cut: who lies wholly beside it now is no longer on it. What lay there before stays, as some
+// programs count in pixels.
+RegionMove withoutCropped(const RegionMove &move);
 
 class XmpMetadata {
 public:
@@ -85,11 +92,12 @@ public:
     // Changes each face where it stands, in every list that has it; all else in them stays. New ones go into the list
     // that most programs read, with all that it lacks. `size` is that of the stored pixels, as the rectangles are.
     void changeFaces(const QList<FaceChange> &changes, const QSize &size);
-    // In all lists. True when one has a face of exactly that name.
+    // These two in all lists. True when one has a face of exactly that name.
     bool renameFaces(const QString &former, const QString &name);
-    // For a picture whose size or pixels' places have changed. `move` gets each rectangle relative to
-    // the old picture and answers it relative to the new one.
-    void moveRegions(const QSize &before, const QSize &after, const std::function<QRectF(const QRectF &)> &move);
+    void removeFaces(const QStringList &names);
+    // For a picture whose size or pixels' places have changed. A list that has lost all of its regions stays, as it
+    // tells that there are none, whatever a sidecar or an older copy says.
+    void moveRegions(const QSize &before, const QSize &after, const RegionMove &move);
 
     // Each property of the other packet takes the place of this one's.
     void overlay(const XmpMetadata &other);

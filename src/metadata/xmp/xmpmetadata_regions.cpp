@@ -140,11 +140,22 @@ QRectF scaled(const QRectF &rect, const QSizeF &size)
         rect.height() * size.height() };
 }
 
-void moveRegionsOf(platform::XmpPacket &packet, const RegionSchema &schema, const QSizeF &before, const QSizeF &after,
-    const std::function<QRectF(const QRectF &)> &move)
+QByteArray itemOf(const RegionSchema &schema, int place)
 {
-    const QList<FaceRegion> regions = readRegions(packet, schema);
-    if (regions.isEmpty())
+    return schema.root + ('[' + QByteArray::number(place + 1) + ']');
+}
+
+void moveRegionsOf(platform::XmpPacket &packet, const RegionSchema &schema, const QSizeF &before, const QSizeF &after,
+    const RegionMove &move)
+{
+    std::vector<std::optional<QRectF>> places;
+    for (const FaceRegion &region : readRegions(packet, schema)) {
+        const bool inPixels = isInPixels(schema, region);
+        const auto place
+            = move(inPixels ? scaled(region.rect, { 1 / before.width(), 1 / before.height() }) : region.rect);
+        places.push_back(place && inPixels ? scaled(*place, after) : place);
+    }
+    if (places.empty())
         return;
     const QByteArray itemStart = QByteArray(schema.root) + '[';
     int index = -1;
@@ -153,12 +164,14 @@ void moveRegionsOf(platform::XmpPacket &packet, const RegionSchema &schema, cons
             continue;
         const QByteArray field = node.path.mid(node.path.indexOf(']', itemStart.size()) + 1);
         index += field.isEmpty();
-        const FaceRegion region = regions.value(index);
-        const QRectF rect = isInPixels(schema, region)
-            ? scaled(move(scaled(region.rect, { 1 / before.width(), 1 / before.height() })), after)
-            : move(region.rect);
-        if (const QByteArray value = rectangleField(schema, field, rect); !value.isEmpty())
+        if (!places[index])
+            continue;
+        if (const QByteArray value = rectangleField(schema, field, *places[index]); !value.isEmpty())
             packet.setProperty(schema.uri, node.path, value);
+    }
+    for (int i = int(places.size()) - 1; i >= 0; --i) {
+        if (!places[i])
+            packet.removeProperty(schema.uri, itemOf(schema, i));
     }
 }
 
@@ -182,11 +195,6 @@ void setName(platform::XmpPacket &packet, const RegionSchema &schema, const QByt
         packet.appendArrayItem(schema.uri, path, name.toUtf8());
     else
         packet.setProperty(schema.uri, path, name.toUtf8());
-}
-
-QByteArray itemOf(const RegionSchema &schema, int place)
-{
-    return schema.root + ('[' + QByteArray::number(place + 1) + ']');
 }
 
 // The change of each region's face, or -1. The nearest find each other first, and of two in one place those of one
@@ -314,8 +322,32 @@ bool XmpMetadata::renameFaces(const QString &former, const QString &name)
     return isFound;
 }
 
-void XmpMetadata::moveRegions(
-    const QSize &before, const QSize &after, const std::function<QRectF(const QRectF &)> &move)
+void XmpMetadata::removeFaces(const QStringList &names)
+{
+    write([&] {
+        for (const RegionSchema &schema : regionSchemas) {
+            const QList<FaceRegion> regions = readRegions(*packet, schema);
+            for (int i = regions.size() - 1; i >= 0; --i) {
+                if (names.contains(regions[i].name))
+                    packet->removeProperty(schema.uri, itemOf(schema, i));
+            }
+        }
+    });
+}
+
+RegionMove withoutCropped(const RegionMove &move)
+{
+    const auto isOnPicture = [](const QRectF &region) {
+        const QRectF picture(0, 0, 1, 1);
+        return region.intersects(picture) || picture.contains(region.center()); // a point has no size
+    };
+    return [=](const QRectF &region) {
+        const std::optional<QRectF> place = move(region);
+        return place && isOnPicture(region) && !isOnPicture(*place) ? std::nullopt : place;
+    };
+}
+
+void XmpMetadata::moveRegions(const QSize &before, const QSize &after, const RegionMove &move)
 {
     if (before.isEmpty() || after.isEmpty())
         return;

@@ -7,6 +7,7 @@
 #include "image/pictureload.h"
 #include "image/zovfrontend.h"
 #include "libzov/core/parallel.h"
+#include "views/edit/bitmapprocesses.h"
 
 static int ceilDivided(int side, int count)
 {
@@ -84,7 +85,7 @@ void SplitProcess::split(const PictureSource &source)
             return;
         const ZOV_RECT part = { i % columns * tile.width(), i / columns * tile.height(), tile.width(), tile.height() };
         ZovScopedBitmap piece;
-        status[i] = zovCrop(&picture, &piece, &part);
+        status[i] = cropWithRegions(&picture, &piece, part);
         if (status[i])
             return;
         QString planned = names[i];

@@ -2,6 +2,7 @@
 
 #include "image/pictureload.h"
 #include "image/zovfrontend.h"
+#include "metadata/xmp/xmpmetadata.h"
 
 #include <QTransform>
 
@@ -129,10 +130,11 @@ int BitmapProcessWhiteBalance::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const
 void moveRegions(ZOV_BITMAP *result, const QSize &before, const std::function<QRectF(const QRectF &)> &move)
 {
     const QSize after(result->width, result->height);
-    ZOV::moveRegions(&result->metadata, before, after, [&](const QRectF &region) {
+    const auto place = [&](const QRectF &region) {
         const QTransform toPixels = QTransform::fromScale(before.width(), before.height());
         return QTransform::fromScale(1.0 / after.width(), 1.0 / after.height()).mapRect(move(toPixels.mapRect(region)));
-    });
+    };
+    ZOV::moveRegions(&result->metadata, before, after, withoutCropped(place));
 }
 
 void placeRegions(ZOV_BITMAP *result, const QSize &before, const QRectF &place)

@@ -130,7 +130,8 @@ private:
     int run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *area) override;
 };
 
-// Named regions follow pixels that have moved. `move` counts in the pixels of the former size and of the result.
+// Named regions follow pixels that have moved, and go with those that were cut off. `move` counts in the pixels of the
+// former size and of the result.
 void moveRegions(ZOV_BITMAP *result, const QSize &before, const std::function<QRectF(const QRectF &)> &move);
 // The whole former picture now covers `place`, in the pixels of the result; it may reach beyond it.
 void placeRegions(ZOV_BITMAP *result, const QSize &before, const QRectF &place);

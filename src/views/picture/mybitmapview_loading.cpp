@@ -272,8 +272,29 @@ static bool isSamePlace(const QRectF &a, const QRectF &b)
     return (a.topLeft() - b.topLeft()).manhattanLength() + (a.bottomRight() - b.bottomRight()).manhattanLength() < 1e-3;
 }
 
+// Which of the regions on show each of the file's is; -1 for one that a crop has taken away, which keeps the others in
+// their order. Empty when the file has got others meanwhile. A new name makes no other region.
+static QVector<int> placesOnShow(const QList<FaceRegion> &inFile, const QList<FaceRegion> &formerlyInFile,
+    const QList<FaceRegion> &onShow, int storedOrientation)
+{
+    const bool isCropped = onShow.size() < inFile.size() && formerlyInFile.size() == inFile.size();
+    QVector<int> places;
+    int next = 0;
+    for (int i = 0; i < inFile.size(); ++i) {
+        const FaceRegion former = formerlyInFile.value(i);
+        const bool isLeft = next < onShow.size() && (!isCropped || onShow[next].name == former.name);
+        const bool isSame = inFile[i].name == (isLeft ? onShow[next].name : former.name)
+            || isSamePlace(former.rect, inFile[i].rect)
+            || isSamePlace(former.rect, turnedRect(inFile[i].rect, storedOrientation));
+        if (!isSame || (!isLeft && !isCropped))
+            return {};
+        places.append(isLeft ? next++ : -1);
+    }
+    return next == onShow.size() ? places : QVector<int>();
+}
+
 // The file's named regions lie on its stored pixels. Those on show may have been turned and cut since, with their
-// regions, which are therefore taken over unless the file has got others meanwhile. A new name makes no other region.
+// regions, which are therefore taken over unless the file has got others meanwhile.
 static void fitRegions(ZOV_METADATA_BLOCK **blocks, const Bitmap &shown, const QList<FaceRegion> &formerlyInFile,
     const QSize &stored, int storedOrientation, int turnedBy)
 {
@@ -282,20 +303,27 @@ static void fitRegions(ZOV_METADATA_BLOCK **blocks, const Bitmap &shown, const Q
     if (!ZOV::xmpMentions(*blocks, "Region"))
         return;
     const QList<FaceRegion> inFile = readNamedRegions(*blocks), onShow = readNamedRegions(shown.metadata());
-    bool areTheSame = inFile.size() == onShow.size();
-    for (int i = 0; i < inFile.size() && areTheSame; ++i) {
-        const QRectF place = formerlyInFile.value(i).rect;
-        areTheSame = inFile[i].name == onShow[i].name || isSamePlace(place, inFile[i].rect)
-            || isSamePlace(place, turnedRect(inFile[i].rect, storedOrientation));
-    }
-    if (!areTheSame)
+    const auto isUnchanged = [](const FaceRegion &now, const FaceRegion &former) {
+        return now.name == former.name && isSamePlace(now.rect, former.rect);
+    };
+    // Who undoes a crop has them all again, also when it was saved.
+    if (onShow.size() > inFile.size() && shown.size() != stored && shown.size() != stored.transposed()
+        && std::equal(inFile.begin(), inFile.end(), formerlyInFile.begin(), formerlyInFile.end(), isUnchanged))
+        return takeOverPlaces(blocks, shown.metadata());
+    const QVector<int> places = ZOV::xmpMentions(shown.metadata(), "Region")
+        ? placesOnShow(inFile, formerlyInFile, onShow, storedOrientation)
+        : QVector<int>();
+    if (places.isEmpty())
         return ZOV::turnRegions(blocks, shown.size(), turnedBy);
-    ZOV::moveRegions(blocks, stored, shown.size(), [&](const QRectF &rect) {
+    ZOV::moveRegions(blocks, stored, shown.size(), [&](const QRectF &rect) -> std::optional<QRectF> {
         const auto distance
             = [&](const FaceRegion &region) { return (region.rect.center() - rect.center()).manhattanLength(); };
         const auto nearest = std::min_element(inFile.begin(), inFile.end(),
             [&](const FaceRegion &a, const FaceRegion &b) { return distance(a) < distance(b); });
-        return nearest == inFile.end() ? rect : onShow[int(nearest - inFile.begin())].rect;
+        const int place = places[int(nearest - inFile.begin())];
+        if (place < 0)
+            return isSameFace(nearest->rect, rect) ? std::nullopt : std::optional(rect);
+        return onShow[place].rect;
     });
 }
 

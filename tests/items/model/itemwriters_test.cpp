@@ -560,6 +560,42 @@ private slots:
         QCOMPARE(embedded("portrait.jpg", "xmp.Label"), "Harbour");
     }
 
+    void whoIsCroppedOutLosslesslyIsNamedNowhere()
+    {
+        const auto face = [](const char *name, const char *x) {
+            return QByteArray("<rdf:li MPReg:Rectangle='") + x + ", 0.2, 0.1, 0.2' MPReg:PersonDisplayName='" + name
+                + "'/>";
+        };
+        const testing::Blocks metadata(
+            "<MP:RegionInfo xmlns:MP='http://ns.microsoft.com/photo/1.2/' rdf:parseType='Resource'"
+            " xmlns:MPRI='http://ns.microsoft.com/photo/1.2/t/RegionInfo#'"
+            " xmlns:MPReg='http://ns.microsoft.com/photo/1.2/t/Region#'><MPRI:Regions><rdf:Bag>"
+            + face("Ann", "0.1") + face("Bob", "0.8") + "</rdf:Bag></MPRI:Regions></MP:RegionInfo>");
+        const QString path = folder + "a.jpg", sidecar = folder + "a.xmp";
+        makePicture("a.jpg", 64, 32);
+        QCOMPARE(writeXmpToFile(path, metadata.packet()), 0);
+        QVERIFY(testing::writeFile(sidecar, metadata.packet()));
+        const TurnOptions turnOptions(false);
+        Consent consent;
+        const struct {
+            std::function<Written()> edit;
+            int left;
+        } steps[] = {
+            { [&] { return transformLosslessly(path, ZOV_JPEG_ROTATE_180, turnOptions, consent); }, 2 },
+            { [&] { return cropLosslessly(path, QRect(32, 0, 32, 32), turnOptions, consent); }, 1 },
+            { [&] { return cropLosslessly(path, QRect(0, 0, 16, 32), turnOptions, consent); }, 0 },
+        };
+        QCOMPARE(consent.ask(nullptr, QStringList(path)), QStringList(path)); // nothing yet
+        for (const auto &step : steps) {
+            QCOMPARE(step.edit(), Written::Picture);
+            for (const QString &file : { path, sidecar }) {
+                QCOMPARE(XmpMetadata(file).regions().size(), step.left);
+                QCOMPARE(testing::readFile(file).contains("Bob"), step.left == 2);
+                QCOMPARE(testing::readFile(file).contains("Ann"), step.left > 0);
+            }
+        }
+    }
+
     // A thumbnail has no profile of its own, so that of the photo counts.
     void thumbnailHasTheColoursOfTheStoredPicture()
     {

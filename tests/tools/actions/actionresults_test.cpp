@@ -25,6 +25,7 @@ private slots:
     void commandLines_data();
     void commandLines();
     void namedRegionsFollowThePixels();
+    void namedRegionsGoWithTheirPixels();
     void colors_data();
     void colors();
     void paintedColorsAreThoseThatWereChosen();
@@ -162,6 +163,28 @@ void ActionResultsTest::namedRegionsFollowThePixels()
         Bitmap picture = pictureWithRegion();
         QVERIFY(apply(process, picture, settingsOf(process, settings)));
         QVERIFY2(regionIsOnItsPlace(picture), qPrintable(QString("%1 %2").arg(action, settings)));
+    }
+}
+
+// One of which something is left stays.
+void ActionResultsTest::namedRegionsGoWithTheirPixels()
+{
+    const struct {
+        const char *action, *settings;
+        int left;
+    } cases[] = {
+        { "Crop", "method=0 value_1=50 value_2=0 value_3=100 value_4=120", 1 },
+        { "Crop", "method=0 value_1=60 value_2=0 value_3=100 value_4=120", 0 },
+        { "Canvas resize", "width=80 height=80 position=8", 0 },
+        { "Offset", "horz=-90 method=0", 0 },
+        { "Rotate", "angle=45 smooth=true crop=true", 0 },
+        { "Rotate", "angle=90", 1 },
+    };
+    for (const auto &c : cases) {
+        const ProcessBase *process = find(c.action);
+        Bitmap picture = pictureWithRegion();
+        QVERIFY(apply(process, picture, settingsOf(process, c.settings)));
+        QVERIFY2(XmpMetadata(picture.metadata()).regions().size() == c.left, c.settings);
     }
 }
 

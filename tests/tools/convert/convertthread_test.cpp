@@ -638,6 +638,39 @@ private slots:
         }
     }
 
+    // The original stays as it is, with what its sidecar says.
+    void whoIsCroppedOutIsNamedOnlyBesideTheOriginal()
+    {
+        const Blocks faces(
+            "<r:Regions xmlns:r='http://www.metadataworkinggroup.com/schemas/regions/'"
+            " xmlns:a='http://ns.adobe.com/xmp/sType/Area#' rdf:parseType='Resource'><r:RegionList><rdf:Bag>"
+            "<rdf:li rdf:parseType='Resource'><r:Name>Bob</r:Name><r:Area a:x='0.8' a:y='0.5' a:w='0.2'"
+            " a:h='0.5'/></rdf:li></rdf:Bag></r:RegionList></r:Regions>");
+        const ActionRegistry registry;
+        const ProcessParams half{
+            { { "method", 0 }, { "value_1", 0 }, { "value_2", 0 }, { "value_3", 30 }, { "value_4", 20 } }, {}
+        };
+        settings.actions = { { registry.findByScriptName("Crop"), half } };
+        settings.folder.clear();
+        settings.keepMeta = true;
+        const QString original = at("in/a/2.jpg"), sidecar = at("in/a/2.xmp");
+        for (const char *format : { "jpeg", "png" }) {
+            settings.format = zovGetFormatIndexByName(format);
+            QVERIFY(makeInputs());
+            settings.inputs = QStringList(original);
+            QCOMPARE(writeXmpToFile(original, faces.packet()), 0);
+            QVERIFY(writeFile(sidecar, faces.packet()));
+            run(1);
+            const bool isInPlace = !qstrcmp(format, "jpeg");
+            const QString result = isInPlace ? original : at("in/a/2.png");
+            QCOMPARE(ZOV::probeImageSize(result), QSize(30, 20));
+            QVERIFY(XmpMetadata(readMetadata(result).blocks).regions().isEmpty());
+            QVERIFY(!readFile(result).contains("Bob") && !readFile(result + ".xmp").contains("Bob"));
+            QCOMPARE(XmpMetadata(readMetadata(original).blocks).regions().size(), isInPlace ? 0 : 1);
+            QCOMPARE(readFile(sidecar).contains("Bob"), !isInPlace);
+        }
+    }
+
     // "IPTC-IIM only" is the first mode of the action, and the sidecar counts before what stands in the file.
     void newIptcTextsShowBesideASidecar()
     {

@@ -302,24 +302,28 @@ private slots:
             MyBitmapView view;
             QVERIFY(view.load(path, LoadParams::forViewer(path)));
             for (bool cut : { false, true }) {
-                if (cut) {
-                    const QSize half = view.bitmap().size() / 2;
-                    ZovBitmapProcess process([=](ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *) {
-                        return cropWithRegions(source, target, { 4, 2, half.width(), half.height() });
-                    });
-                    view.applyProcess(&process);
-                }
                 const auto places = [&] {
                     QVector<QPointF> centres;
                     for (const FaceRegion &region : XmpMetadata(view.bitmap().metadata()).regions())
                         centres += region.rect.center();
                     return centres;
                 };
+                if (cut) { // down to the quarter without Bob
+                    const QSize size = view.bitmap().size() / 2;
+                    const QPointF face = places()[0];
+                    ZovBitmapProcess process([=](ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *) {
+                        return cropWithRegions(source, target,
+                            { face.x() < 0.5 ? 0 : size.width(), face.y() < 0.5 ? 0 : size.height(), size.width(),
+                                size.height() });
+                    });
+                    view.applyProcess(&process);
+                }
                 const QVector<QPointF> before = places();
                 view.reloadInfo();
                 const QVector<QPointF> after = places();
-                QVERIFY(before.size() == 2 && after.size() == 2);
-                for (int i = 0; i < 2; ++i)
+                const int count = cut ? 1 : 2;
+                QVERIFY(before.size() == count && after.size() == count);
+                for (int i = 0; i < count; ++i)
                     QVERIFY((before[i] - after[i]).manhattanLength() < 1e-3);
                 // So does one that is given another name in the file.
                 const QString name = cut ? "Zoe" : "Eve";
@@ -331,7 +335,7 @@ private slots:
                     0);
                 view.reloadInfo();
                 QCOMPARE(XmpMetadata(view.bitmap().metadata()).regions().value(0).name, name);
-                QVERIFY((before[0] - places()[0]).manhattanLength() < 1e-3);
+                QVERIFY(places().size() == count && (before[0] - places()[0]).manhattanLength() < 1e-3);
             }
         }
     }
