@@ -181,6 +181,50 @@ private slots:
         QCOMPARE(tags("part.jpg", "-City -Warning"), "Oslo|-");
     }
 
+    // They show the whole picture, and vouch for it. What else stands in such segments says nothing of its parts.
+    void aCropMakesContentCredentialsVoid()
+    {
+        const auto box = [](const QByteArray &type, const QByteArray &content) {
+            QByteArray length(4, 0);
+            qToBigEndian(quint32(8 + content.size()), length.data());
+            return length + type + content;
+        };
+        const auto described = [&](const QByteArray &kind) {
+            const QByteArray id = kind + QByteArray::fromHex("00110010800000aa00389b71 03");
+            return box("jumb", box("jumd", id + kind + '\0') + box("bidb", QByteArray(300, 'x') + "SHOWS " + kind));
+        };
+        // In two segments, the second of which has only the header again.
+        const auto segments = [](char number, const QByteArray &whole) {
+            QByteArray all;
+            for (int part = 0; part < 2; ++part) {
+                const QByteArray content = part ? whole.mid(200) : whole.mid(8, 192);
+                const QByteArray payload
+                    = QByteArray("JP\0", 3) + number + QByteArray(3, 0) + char(1 + part) + whole.left(8) + content;
+                QByteArray length(2, 0);
+                qToBigEndian(quint16(2 + payload.size()), length.data());
+                all += QByteArray::fromHex("ffeb") + length + payload;
+            }
+            return all;
+        };
+        const QByteArray plain = run("cjpeg small.ppm");
+        testing::writeFile("a.jpg",
+            QByteArray(plain).insert(2,
+                segments(1, described("c2pa")) + segments(2, described("hdrx"))
+                    + segments(1, box("RESI", QByteArray(300, 'r')))));
+        QCOMPARE(tags("a.jpg", "-Warning -JUMDLabel"), "-|c2pa");
+        const auto turn = [](const char *target, int size) {
+            return zovJpegLosslessTransform("a.jpg", target, 0, 0, size, size, ZOV_JPEG_NONE, ZOV_JPEG_TRIM);
+        };
+        for (const int size : { 0, 32 }) {
+            QFile::remove("b.jpg");
+            QVERIFY(turn("b.jpg", size));
+            const QByteArray result = testing::readFile("b.jpg");
+            QCOMPARE(result.count("c2pa") > 0, size == 0);
+            QCOMPARE(result.count(QByteArray::fromHex("ffeb")), size == 0 ? 6 : 4);
+            QVERIFY(result.contains("SHOWS hdrx") && result.contains("RESI"));
+        }
+    }
+
     void cleansWhatIsNamed()
     {
         makeTaggedPhoto("a.jpg");

@@ -207,6 +207,38 @@ static void setResources(Sections &sections, const void *block, size_t size)
         sections.insert(sections.begin() + place++, nextPart());
 }
 
+// A box is spread over segments that repeat its number and its header. Empty for any other segment.
+static std::string boxOf(const ZOV_JPEG_SECTION &section)
+{
+    ByteReader in(section.payload.data(), section.payload.size());
+    char number[2], header[8];
+    const bool isBox = section.marker == JpegApp11 && in.match("JP") && in.read(number, sizeof number) && in.skip(4)
+        && in.read(header, sizeof header);
+    return isBox ? std::string(number, sizeof number) + std::string(header, sizeof header) : std::string();
+}
+
+// Only the first segment tells what the box holds.
+static bool beginsCredentials(const ZOV_JPEG_SECTION &section)
+{
+    ByteReader in(section.payload.data(), section.payload.size());
+    in.skip(8);
+    const bool isLong = in.be32() == 1;
+    return !boxOf(section).empty() && in.match("jumb") && in.skip(isLong ? 12 : 4) && in.match("jumdc2pa");
+}
+
+static void forgetCredentials(Sections &sections)
+{
+    std::vector<std::string> boxes;
+    for (const ZOV_JPEG_SECTION &section : sections) {
+        if (beginsCredentials(section))
+            boxes.push_back(boxOf(section));
+    }
+    const auto isCredentials = [&](const ZOV_JPEG_SECTION &section) {
+        return std::find(boxes.begin(), boxes.end(), boxOf(section)) != boxes.end();
+    };
+    sections.erase(std::remove_if(sections.begin(), sections.end(), isCredentials), sections.end());
+}
+
 void zovJpegForgetThumbnails(ZOV_JPEG_SECTIONS *list)
 {
     std::vector<uint8_t> resources;
@@ -220,6 +252,7 @@ void zovJpegForgetThumbnails(ZOV_JPEG_SECTIONS *list)
         setResources(list->entries, kept.data(), kept.size());
     const auto isThumbnail = [](const ZOV_JPEG_SECTION &section) { return section.is(JpegApp0, "JFXX"); };
     list->entries.erase(std::remove_if(list->entries.begin(), list->entries.end(), isThumbnail), list->entries.end());
+    forgetCredentials(list->entries);
 }
 
 bool zovJpegChangeXmp(ZOV_JPEG_SECTIONS *list, ZovBlockChange change)

@@ -22,6 +22,7 @@ enum JpegMarker : int {
     JpegApp0 = 0xE0,
     JpegApp1 = 0xE1,
     JpegApp2 = 0xE2,
+    JpegApp11 = 0xEB,
     JpegApp13 = 0xED,
     JpegApp14 = 0xEE,
     JpegApp15 = 0xEF,
@@ -73,7 +74,8 @@ std::vector<uint8_t> zovJpegJoinSections(const ZOV_JPEG_SECTIONS &list);
 bool zovJpegChangeFurtherPictures(ZOV_JPEG_SECTIONS *list, JpegBytes trailer, bool keepRest,
     const std::function<std::vector<uint8_t>(JpegBytes)> &change, std::vector<uint8_t> *result);
 
-// For a picture that shows something else now. EXIF's own thumbnail is another matter.
+// For a picture that shows something else now. EXIF's own thumbnail is another matter. Content credentials go as well:
+// they hold a thumbnail, too, and vouch for pixels that are no longer there.
 void zovJpegForgetThumbnails(ZOV_JPEG_SECTIONS *list);
 // False when the change fails.
 bool zovJpegChangeXmp(ZOV_JPEG_SECTIONS *list, ZovBlockChange change);
