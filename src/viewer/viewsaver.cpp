@@ -349,10 +349,13 @@ ViewSaver::Answer ViewSaver::confirmPoorerFile(uint losses)
 bool ViewSaver::confirmOverwrite(const QString &path)
 {
     const QString question = tr("Do you want to overwrite it?");
-    if (window->files()->isFileUnchanged(Patience::UserDecides)) {
-        return DlgMessage::confirm(window, tr("Confirm Save"), tr("<%1> already exists!").arg(path), question,
-                   DlgMessage::OverwriteFile, DlgMessage::YesNo)
-            != QMessageBox::Cancel;
+    const auto isUnchanged = [this] { return window->files()->isFileUnchanged(Patience::UserDecides); };
+    if (isUnchanged()) {
+        const int answer = DlgMessage::confirm(window, tr("Confirm Save"), tr("<%1> already exists!").arg(path),
+            question, DlgMessage::OverwriteFile, DlgMessage::YesNo);
+        // Others go on while the question is open.
+        if (answer == QMessageBox::Cancel || isUnchanged())
+            return answer != QMessageBox::Cancel;
     }
     const QString changed = tr("<%1> has been changed since it was opened!").arg(path);
     return confirmWarning(window, tr("Confirm Save"), changed + "\n\n" + question);

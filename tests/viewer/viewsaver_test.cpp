@@ -973,6 +973,17 @@ private slots:
         QCOMPARE(f.sizeOnDisk("a.png"), QSize(10, 10));
         QVERIFY(f.window->save());
         QCOMPARE(f.sizeOnDisk("a.png"), QSize(20, 40));
+
+        // Also during the usual question
+        AppSettings::instance()->showAgain = 0;
+        f.window->onRotate90();
+        f.user.seen.clear();
+        f.user.before = [&](QDialog *) { QVERIFY(quadrants(12, 12).save(f.path("a.png"))); };
+        f.user.answers = QStringList{ "Yes", "No" };
+        QVERIFY(!f.window->save());
+        QCOMPARE(f.user.seen.size(), 2);
+        QCOMPARE(f.sizeOnDisk("a.png"), QSize(12, 12));
+        f.window->edits()->reset();
     }
 
     void whatDescribedAReplacedPhotoGoes()
