@@ -1,6 +1,7 @@
 // The action that puts a text into the picture as a QR code.
 #include "core/icons.h"
 #include "libzov/core/zov.h"
+#include "metadata/xmp/xmppackets.h"
 #include "platform/components.h"
 #include "platform/module.h"
 #include "tools/actions/actionfamilies.h"
@@ -13,6 +14,17 @@
 #include <QTextEdit>
 
 #include <qrcodegen/qrcodegen.h>
+
+// As maps want a position. The two placeholders alone tell no half of the world.
+static const char positionMark[] = "{EXIF:Latitude(f)},{EXIF:Longitude(f)}";
+
+static QString withPosition(QString text, const ZOV_METADATA_BLOCK *photo)
+{
+    double latitude = 0, longitude = 0;
+    if (text.contains(positionMark) && readPosition(photo, latitude, longitude))
+        text.replace(positionMark, QString::number(latitude, 'f', 5) + ',' + QString::number(longitude, 'f', 5));
+    return text;
+}
 
 class DlgConvertQRcode : public RowPanel {
     Q_DECLARE_TR_FUNCTIONS(DlgConvertQRcode)
@@ -30,8 +42,7 @@ public:
         addWide(line);
         connect(text, &QTextEdit::textChanged, this, &DlgConvertPanel::settingsChanged);
         connect(place, &QToolButton::clicked, text, [this] {
-            text->setPlainText(text->toPlainText()
-                + "https://www.google.com/maps/search/?api=1&query={EXIF:Latitude(f)},{EXIF:Longitude(f)}");
+            text->setPlainText(text->toPlainText() + "https://www.google.com/maps/search/?api=1&query=" + positionMark);
         });
 
         addCombo("position", tr("Position"), positionNames());
@@ -111,7 +122,8 @@ public:
     bool apply(const QString &sourcePath, ZOV_BITMAP *image, const ProcessParams &params,
         const ConvertTarget &target) const override
     {
-        const QString text = textForPicture(params.text("text"), sourcePath, image, target);
+        const QString text
+            = textForPicture(withPosition(params.text("text"), image->metadata), sourcePath, image, target);
         if (text.isEmpty())
             return true;
         const QImage code = qrCode(text);

@@ -11,6 +11,7 @@
 #include "tools/actions/dlgconvertpanel.h"
 
 #include <QListView>
+#include <QToolButton>
 
 using namespace testing;
 
@@ -31,6 +32,7 @@ private slots:
     void paintedColorsAreThoseThatWereChosen();
     void drawnWatermarksAreSharp();
     void watermarksShowOnTransparentGround();
+    void mapLinksLeadToThePhotosPlace();
     void refusedPicturesStayAsTheyAre();
     void panoramasLoseNothing();
     void turnedTextsStayWhole();
@@ -353,6 +355,35 @@ void ActionResultsTest::watermarksShowOnTransparentGround()
         const QImage result = bitmap.toImage().convertToFormat(QImage::Format_ARGB32);
         QCOMPARE(result.pixel(0, 0), c.left);
         QCOMPARE(result.pixel(1, 0), c.right);
+    }
+}
+
+// Two codes that look alike say the same.
+void ActionResultsTest::mapLinksLeadToThePhotosPlace()
+{
+    const std::unique_ptr<QWidget> panel(find("QR Code")->createWidget());
+    for (QToolButton *button : panel->findChildren<QToolButton *>())
+        button->click();
+    const QString link = find("QR Code")->params(panel.get()).text("text");
+    const auto codeOf = [&](const QString &text, const char *latitude, const char *longitude) {
+        Bitmap picture(100, 100, ZOV_RGB, 0, Qt::white);
+        XmpMetadata xmp(static_cast<const ZOV_METADATA_BLOCK *>(nullptr));
+        xmp.setValue("exif.GPSLatitude", latitude);
+        xmp.setValue("exif.GPSLongitude", longitude);
+        xmp.save(&picture.zovBitmap()->metadata);
+        ProcessParams params = settingsOf(find("QR Code"), "scale=1");
+        params["text"] = text;
+        apply(find("QR Code"), picture, params);
+        return picture.toImage();
+    };
+    const std::tuple<const char *, const char *, const char *> cases[] = {
+        { "40,45.0N", "74,0.0W", "40.75000,-74.00000" },
+        { "33,30.0S", "18,15.0E", "-33.50000,18.25000" },
+    };
+    for (const auto &[latitude, longitude, place] : cases) {
+        const QString plain = QString(link).replace(QRegularExpression(R"(\{.*\})"), place);
+        QVERIFY(plain.endsWith(place));
+        QCOMPARE(codeOf(link, latitude, longitude), codeOf(plain, latitude, longitude));
     }
 }
 
