@@ -33,6 +33,7 @@ private slots:
     void drawnWatermarksAreSharp();
     void watermarksShowOnTransparentGround();
     void mapLinksLeadToThePhotosPlace();
+    void automaticCropKeepsWhatIsSeen();
     void refusedPicturesStayAsTheyAre();
     void panoramasLoseNothing();
     void turnedTextsStayWhole();
@@ -385,6 +386,37 @@ void ActionResultsTest::mapLinksLeadToThePhotosPlace()
         QVERIFY(plain.endsWith(place));
         QCOMPARE(codeOf(link, latitude, longitude), codeOf(plain, latitude, longitude));
     }
+}
+
+void ActionResultsTest::automaticCropKeepsWhatIsSeen()
+{
+    // A black frame around a red logo, on a ground without anything to see.
+    for (const QColor &hidden : { QColor(0, 0, 0, 0), QColor(255, 255, 255, 0), QColor(255, 0, 0, 0) }) {
+        QImage logo(30, 20, QImage::Format_ARGB32);
+        logo.fill(hidden);
+        for (const QColor &frame : { QColor(Qt::black), QColor(Qt::white) }) {
+            for (int y = 5; y < 15; ++y) {
+                for (int x = 5; x < 25; ++x)
+                    logo.setPixelColor(x, y, y == 5 || y == 14 || x == 5 || x == 24 ? frame : QColor(Qt::red));
+            }
+            for (const char *action : { "Automatic crop", "Zealous crop" }) {
+                for (const char *settings :
+                    { "method=1", "method=1 tolerance=20", "method=0", "method=0 tolerance=20" }) {
+                    Bitmap picture = Bitmap::fromImage(logo);
+                    QVERIFY(apply(find(action), picture, settingsOf(find(action), settings)));
+                    QCOMPARE(picture.size(), QSize(20, 10));
+                }
+            }
+        }
+    }
+    // On an opaque ground the colour counts, with an alpha channel, too.
+    QImage page(30, 20, QImage::Format_ARGB32);
+    page.fill(Qt::white);
+    page.setPixelColor(7, 8, QColor(0, 0, 0, 0));
+    page.setPixelColor(9, 9, Qt::black);
+    Bitmap picture = Bitmap::fromImage(page);
+    QVERIFY(apply(find("Automatic crop"), picture, settingsOf(find("Automatic crop"), "")));
+    QCOMPARE(picture.size(), QSize(1, 1));
 }
 
 void ActionResultsTest::refusedPicturesStayAsTheyAre()

@@ -37,7 +37,8 @@ struct BorderRule {
     bool exactAlpha; // without a tolerance, alpha has to be equal too
 };
 
-// Tells the pixels of a border from the content.
+// Tells the pixels of a border from the content. What is wholly transparent is border, whatever colour hides there, and
+// on a transparent ground nothing else is.
 class Border {
 public:
     Border(const ZOV_BITMAP &bitmap, const BorderRule &rule)
@@ -46,6 +47,7 @@ public:
         , tolerance(std::clamp(rule.tolerance, 0, 1000))
         , comparesGreys(isGrey(bitmap) && color.red == color.green && color.red == color.blue)
         , comparesAlpha(rule.exactAlpha && !tolerance && hasAlpha(bitmap))
+        , hasClearGround(isClearAtEdge(bitmap))
     {
         if (comparesAlpha)
             alpha = rule.color ? rule.color[3] : bitmap.data[layout.alpha];
@@ -54,6 +56,8 @@ public:
     bool contains(const uint8_t *row, int x) const
     {
         const uint8_t *pixel = row + ptrdiff_t(x) * layout.size;
+        if (isClear(pixel) || hasClearGround)
+            return isClear(pixel);
         if (comparesGreys)
             return std::abs(*pixel - color.red) <= tolerance;
         return layout.read(pixel).squaredDistance(color) <= tolerance * tolerance
@@ -61,10 +65,23 @@ public:
     }
 
 private:
+    bool isClear(const uint8_t *pixel) const { return layout.alpha >= 0 && !pixel[layout.alpha]; }
+
+    bool isClearAtEdge(const ZOV_BITMAP &bitmap) const
+    {
+        const int right = bitmap.width - 1, bottom = bitmap.height - 1;
+        bool found = false;
+        for (int x = 0; x <= right && !found; ++x)
+            found = isClear(pixelOf(bitmap, x, 0)) || isClear(pixelOf(bitmap, x, bottom));
+        for (int y = 0; y <= bottom && !found; ++y)
+            found = isClear(pixelOf(bitmap, 0, y)) || isClear(pixelOf(bitmap, right, y));
+        return found;
+    }
+
     const Layout layout;
     const Rgb color;
     const int tolerance;
-    const bool comparesGreys, comparesAlpha;
+    const bool comparesGreys, comparesAlpha, hasClearGround;
     int alpha = 255;
 };
 
