@@ -201,12 +201,13 @@ static std::optional<bool> isKnownToDarktable(const QString &path, const XmpMeta
 }
 
 // darktable gives each photo one star when it takes it in, and writes that over those that it has never read. The
-// percents that stand beside them stay.
-static int starsUnderDarktable(const QString &path, const ZOV_METADATA_BLOCK *blocks, const FileRow &row)
+// percents that stand beside them stay. If others have been shared since, the user has set them there, and so the one.
+static int starsUnderDarktable(const QString &path, const ZOV_METADATA_BLOCK *blocks, const FileRow &row, int shared)
 {
     const XmpMetadata xmp(blocks);
-    const int percent = xmp.value("MicrosoftPhoto.Rating").toInt();
-    return percent > 1 && isKnownToDarktable(path, xmp, row) == false ? qMin((percent + 26) / 25, 5) : 1;
+    const int percent = xmp.value("MicrosoftPhoto.Rating").toInt(), stars = qMin((percent + 26) / 25, 5);
+    const bool isCovered = percent > 1 && (!shared || shared == stars) && isKnownToDarktable(path, xmp, row) == false;
+    return isCovered ? stars : 1;
 }
 
 // Those of `before` that the file says it has none of.
@@ -234,8 +235,11 @@ int ThumbJob::removedMarks() const
     const QByteArray date = catalogDateText(modified);
     const bool knowsSidecars = sidecarDates != SidecarDates::Unknown && row.sidecarDates != SidecarDates::Unknown;
     const bool isOlder = date < row.modifiedDate || (knowsSidecars && sidecarDates < row.sidecarDates);
-    // Marks that are written here leave the photo its date, and let it grow by two bytes or more.
-    const bool hasGrown = date == row.modifiedDate && fileSize >= row.size + 2;
+    // Marks that are written here leave the photo its date, and let it grow by two bytes or more, at most by a packet's
+    // padding. A much larger one may be the backup from before a crop.
+    constexpr int leastGrowth = 2, mostGrowth = 3 << 10;
+    const qint64 growth = fileSize - row.size;
+    const bool hasGrown = date == row.modifiedDate && growth >= leastGrowth && growth <= mostGrowth;
     const bool isNewer = date > row.modifiedDate || hasGrown || (knowsSidecars && sidecarDates > row.sidecarDates);
     const int before = lostSidecar || isOlder || !isNewer
         ? 0
@@ -251,8 +255,10 @@ void ThumbJob::noteFileRead()
     const auto both = [](bool rating, bool label) { return (rating ? 0xFF : 0) | (label ? 0xFF00 : 0); };
     marksInFile.emplace();
     marksInFile->marks = ItemData::ratingLabelFromXmp(result->info, result->metadataKinds & ThumbLoadResult::Xmp);
-    if ((marksInFile->marks & 0xFF) == 1)
-        marksInFile->marks += starsUnderDarktable(path, result->info.info.metadata, row) - 1;
+    if ((marksInFile->marks & 0xFF) == 1) {
+        const int shared = catalog && row.imageId > 0 ? catalog->sharedMarks(row.imageId) & 0xFF : 0;
+        marksInFile->marks += starsUnderDarktable(path, result->info.info.metadata, row, shared) - 1;
+    }
     marksInFile->removed = removedMarks();
     marksInFile->imported = isPhoto ? both(options.xmpRatingImport, options.xmpLabelImport) : 0;
     if (result->readOnRequest)

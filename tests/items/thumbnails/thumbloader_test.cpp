@@ -246,11 +246,14 @@ private slots:
         write(0, 0);
         QCOMPARE(shown(), qMakePair(0, 0));
         const QByteArray backup = readFile(photo);
-        write(3, 2);
-        QCOMPARE(shown(), qMakePair(3, 2));
-        QVERIFY(testing::writeFile(photo, backup));
-        platform::setFileTimes(photo, 0, platform::fileTime(date));
-        QCOMPARE(shown(), qMakePair(3, 2));
+        // The larger one is from before the photo was cropped.
+        for (const QByteArray &bytes : { backup, backup + QByteArray(50'000, ' ') }) {
+            write(3, 2);
+            QCOMPARE(shown(), qMakePair(3, 2));
+            QVERIFY(testing::writeFile(photo, bytes));
+            platform::setFileTimes(photo, 0, platform::fileTime(date));
+            QCOMPARE(shown(), qMakePair(3, 2));
+        }
     }
 
     // As when it is exported once more
@@ -365,8 +368,8 @@ private slots:
         const struct {
             const char *before, *after, *percent;
             int rating;
-        } cases[] = { { "4", "1", ours, 4 }, { "4", "3", ours, 3 }, { "4", "1", "", 1 }, { nullptr, "1", ours, 4 },
-            { nullptr, "1", "", 1 } };
+        } cases[] = { { "4", "1", ours, 4 }, { "4", "3", ours, 3 }, { "3", "1", ours, 1 }, { "4", "1", "", 1 },
+            { nullptr, "1", ours, 4 }, { nullptr, "1", "", 1 } };
         int seconds = 0;
         for (const auto &c : cases) {
             QVERIFY(writeJpeg(photo, quadrants(64, 48)));
@@ -377,7 +380,7 @@ private slots:
                 write(stars, c.percent);
                 platform::setFileTimes(photo, 0, platform::fileTime(QDateTime::currentDateTime().addSecs(++seconds)));
                 const int rating = loadOne(photo)->rating;
-                QCOMPARE(rating, stars == c.after ? c.rating : 4);
+                QCOMPARE(rating, stars == c.after ? c.rating : atoi(stars));
             }
         }
     }
