@@ -19,10 +19,33 @@
 
 static const QLatin1String browserEntry("browser");
 static const char holderKey[] = "Start/sessionHolder";
+static const char windowsGroup[] = "LogoutTabs";
+
+enum { Ask, Always, Never }; // Start/sessionFlag
+
+// After a logout some desktops start each window again, by the name that they gave it.
+static QString tabsOfThisWindow()
+{
+    return QString("%1/%2/").arg(windowsGroup, qApp->sessionId());
+}
+
+// As long as this process runs, another one that starts leaves these tabs alone.
+static void holdTabs(QSettings &store)
+{
+    // Process ids come again when the computer is started anew.
+    const QString start = QString::fromLatin1(QSysInfo::bootUniqueId());
+    store.setValue(holderKey, QStringList{ start, QString::number(QCoreApplication::applicationPid()) });
+}
+
+static bool areTabsHeld(const QSettings &store)
+{
+    const QStringList holder = store.value(holderKey).toStringList();
+    return holder.size() == 2 && holder[0] == QString::fromLatin1(QSysInfo::bootUniqueId())
+        && platform::isProcessRunning(holder[1].toLongLong());
+}
 
 bool Session::isWanted(QWidget *window, bool mayAsk)
 {
-    enum { Ask, Always, Never };
     const AppSettings *settings = AppSettings::instance();
     const int flag = settings->settings().value("Start/sessionFlag", Ask).toInt();
     if (flag == Never || !settings->useTabs)
@@ -101,19 +124,30 @@ void Session::save(PageTabs *tabs, bool mayAsk)
     store.remove(holderKey);
 }
 
-void Session::keepForThisProcess()
+void Session::keepForLogin()
 {
-    AppSettings::instance()->settings().setValue(holderKey, QCoreApplication::applicationPid());
+    QSettings &store = AppSettings::instance()->settings();
+    holdTabs(store);
+    for (const QString key : { "session", "sessionOrigins", "sessionIdx" })
+        store.setValue(tabsOfThisWindow() + key, store.value("Start/" + key));
 }
 
 void Session::restore(PageManager *pages, PageTabs *tabs, int layout)
 {
     AppSettings *settings = AppSettings::instance();
-    const QStringList entries = settings->settings().value("Start/session").toStringList();
-    const int current = settings->settings().value("Start/sessionIdx", 0).toInt();
-    const QVariantList origins = settings->settings().value("Start/sessionOrigins").toList();
-    if (entries.isEmpty() || platform::isProcessRunning(settings->settings().value(holderKey).toLongLong()))
+    QSettings &store = settings->settings();
+    const bool isSameWindow = store.contains(tabsOfThisWindow() + "session");
+    const QString group = isSameWindow ? tabsOfThisWindow() : "Start/";
+    const QStringList entries = store.value(group + "session").toStringList();
+    const int current = store.value(group + "sessionIdx", 0).toInt();
+    const QVariantList origins = store.value(group + "sessionOrigins").toList();
+    // The desktop starts all windows at once, or none.
+    store.remove(isSameWindow ? group : windowsGroup);
+    if (entries.isEmpty() || (!isSameWindow && areTabsHeld(store)))
         return;
+    // Who always wants them has them in each window.
+    if (store.value("Start/sessionFlag", Ask).toInt() != Always)
+        holdTabs(store);
     tabs->updateLayout();
     constexpr int manyTabs = 6;
     if (entries.size() > manyTabs) {

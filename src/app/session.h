@@ -13,8 +13,8 @@ class Session {
 public:
     // A user who wants to be asked, and can't be, gets the tabs back.
     static void save(PageTabs *tabs, bool mayAsk);
-    // After a save: as long as this process runs, another one that starts leaves its tabs alone.
-    static void keepForThisProcess();
+    // After a save, when the user logs out. The program may go on, or the next login starts this window again.
+    static void keepForLogin();
     // layout: for the browser, or -1.
     static void restore(PageManager *pages, PageTabs *tabs, int layout);
 

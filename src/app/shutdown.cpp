@@ -60,7 +60,7 @@ void Shutdown::begin()
 void Shutdown::onLogout(QSessionManager &manager)
 {
     window.storeTabsUnasked();
-    Session::keepForThisProcess();
+    Session::keepForLogin();
     AppSettings::instance()->settings().sync();
     if (!UnsavedWork::exists())
         return;

@@ -131,6 +131,30 @@ private slots:
         QCOMPARE(home->setting("Start/sessionFlag").toInt(), 0);
     }
 
+    void afterALogoutTheTabsComeBackOnce()
+    {
+        for (const char *name : { "b.png", "c.png" })
+            QVERIFY(QFile::copy(photo("a.png"), photo(name)));
+        SessionManager session;
+        const QProcess *program = home->start({ "a.png" });
+        QVERIFY(activeWindowIs("^a.png"));
+        session.logOut();
+        QVERIFY(eventually([&] { return !session.isSaving; }));
+        const QString id = session.programId();
+        session.end();
+        QVERIFY(eventually([&] { return program->state() == QProcess::NotRunning; }));
+
+        home->set("Start/session", QStringList(photo("b.png"))); // by another window, which ended last
+        home->start({ "-session", id });
+        QVERIFY(activeWindowIs("^a.png"));
+        QProcess *next = home->start({ "c.png" });
+        QVERIFY(activeWindowIs("^c.png"));
+        press("ctrl+q");
+        QVERIFY(answer("^Session$", "alt+y"));
+        QVERIFY(endsWell(next));
+        QCOMPARE(home->setting("Start/session").toStringList(), QStringList(photo("c.png")));
+    }
+
     void aDrawingDoesNotHoldTheEndUp()
     {
         SessionManager session;

@@ -23,11 +23,10 @@ SessionManager::SessionManager()
     IceSetIOErrorHandler([](IceConn) {}); // a program that ends
     static SmsCallbacks callbacks;
     callbacks.register_client = { [](SmsConn client, SmPointer self, char *formerId) -> Status {
-                                     if (formerId)
-                                         return false;
-                                     SmsRegisterClientReply(client, SmsGenerateClientID(client));
+                                     SmsRegisterClientReply(client, formerId ? formerId : SmsGenerateClientID(client));
                                      of(self)->program = client;
-                                     of(self)->askToSave(SmSaveLocal, false, SmInteractStyleNone);
+                                     if (!formerId)
+                                         of(self)->askToSave(SmSaveLocal, false, SmInteractStyleNone);
                                      return true;
                                  },
         this };
@@ -98,6 +97,11 @@ void SessionManager::logOut()
     eventually([this] { return !isSaving; });
     isRefused = hasAsked = false;
     askToSave(SmSaveBoth, true, SmInteractStyleAny);
+}
+
+QString SessionManager::programId() const
+{
+    return SmsClientID(program);
 }
 
 void SessionManager::end()

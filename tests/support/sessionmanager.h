@@ -17,6 +17,8 @@ public:
     void logOut();
     void end();
     void goOn();
+    // With "-session" and this, the next login starts it again.
+    QString programId() const;
 
     void askToSave(int what, bool isLogout, int dialogs);
 
