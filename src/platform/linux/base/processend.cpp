@@ -6,6 +6,7 @@
 #include <atomic>
 #include <cerrno>
 #include <csignal>
+#include <pthread.h>
 #include <sys/eventfd.h>
 #include <thread>
 #include <unistd.h>
@@ -79,8 +80,8 @@ extern "C" __attribute__((visibility("default"))) void _exit(int code)
         endWithoutDisplay();
     ProcessEnd::startTimeLimit();
     eventfd_write(lossEvent, 1);
-    for (;;)
-        pause();
+    // The main thread may be past that, and wait for this one.
+    pthread_exit(nullptr);
 }
 
 ProcessEnd::ProcessEnd()
