@@ -1,6 +1,7 @@
 #include "app/windowfitter.h"
 
 #include "app/pagetabs.h"
+#include "app/windowplace.h"
 #include "browser/browserwindow.h"
 #include "platform/trace.h"
 
@@ -103,8 +104,9 @@ void WindowFitter::onCurrentPageChanged()
     if (!browser || !previousGeometry.isValid())
         return;
     // It may be older than this start, and from a larger screen.
-    const QRect before = std::exchange(previousGeometry, {}), room = window->screen()->availableGeometry();
-    window->setGeometry(before.size().boundedTo(room.size()) == before.size() ? before : room & before);
+    const QRect before = std::exchange(previousGeometry, {}), room = WindowPlace::roomFor(window);
+    const QSize size = before.size().boundedTo(room.size());
+    window->setGeometry(QRect(size == before.size() ? before.topLeft() : room.topLeft(), size));
     if (!browserState.isEmpty())
         browser->restoreBars(std::exchange(browserState, {}));
 }

@@ -40,6 +40,13 @@ static const QScreen *largestScreen()
     return *std::max_element(screens.begin(), screens.end(), isSmaller);
 }
 
+// On X11 a window may lie across several screens, and stays there.
+QRect WindowPlace::roomFor(const QWidget *window)
+{
+    const QScreen *screen = window->screen();
+    return platform::canKeepOnTop() ? screen->availableVirtualGeometry() : screen->availableGeometry();
+}
+
 WindowPlace::WindowPlace(QWidget *window)
     : QObject(window)
     , window(window)
@@ -69,7 +76,7 @@ void WindowPlace::restore()
 void WindowPlace::fitToScreen(bool isOtherScreen)
 {
     const QSize size = window->normalGeometry().size();
-    QSize room = window->screen()->availableSize();
+    QSize room = roomFor(window).size();
     // The title comes on top and, on Wayland, the desktop's panels. Nobody tells how high they are.
     if (isOtherScreen)
         room.rheight() -= room.height() / 10;

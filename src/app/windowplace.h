@@ -8,6 +8,7 @@ class WindowPlace : public QObject {
 public:
     explicit WindowPlace(QWidget *window);
 
+    static QRect roomFor(const QWidget *window);
     // Before the window is shown.
     void restore();
     // When it has just been shown for the first time.
