@@ -11,10 +11,12 @@ void forgetDesktopFont(QSettings &settings)
     const bool isSame = stored[0] == stored[1];
     const QFont desktop;
     for (int i = 0; i < 2; ++i) {
+        if (stored[i].type() != QVariant::Font)
+            continue;
         const QFont font = stored[i].value<QFont>();
         const bool wasEnlarged
             = isSame && font.family() == desktop.family() && font.pointSizeF() < desktop.pointSizeF();
-        if (stored[i].type() == QVariant::Font && (font == desktop || wasEnlarged))
+        if (font == desktop || wasEnlarged)
             settings.setValue(keys[i], QString());
     }
 }
