@@ -2,6 +2,7 @@
 // or all at once, or the viewer's picture in memory. Made for one run. GUI thread.
 #pragma once
 
+#include "core/unsavedwork.h"
 #include "image/bitmap.h"
 #include "image/metadataedits.h"
 #include "items/model/itemselection.h"
@@ -95,4 +96,5 @@ private:
     bool applied = false;
     bool changed = false;
     bool hidden = false;
+    const UnsavedWork unsavedWork{ [this] { return written && changed; } };
 };

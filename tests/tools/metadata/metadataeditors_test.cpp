@@ -1,5 +1,6 @@
 // The editors on real files, from the selection to what ExifTool then finds.
 #include "core/appsettings.h"
+#include "core/unsavedwork.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "image/zovfileinfo.h"
 #include "items/model/itemselectionmodel.h"
@@ -411,10 +412,13 @@ private slots:
             title->setText("New");
             dialog->findChild<QToolButton *>("tbNext")->click();
             QCOMPARE(title->value(), "Title 2");
+            QVERIFY(!UnsavedWork::exists());
+            title->setText("Newer");
+            QVERIFY(UnsavedWork::exists()); // "Close" asks, and so must a logout
         });
-        QCOMPARE(messages.size(), 1);
+        QCOMPARE(messages.size(), 2);
         QCOMPARE(ExifTool::instance()->tagValue(folder + "1.jpg", "XMP:Title"), "New");
-        QCOMPARE(ExifTool::instance()->tagValue(folder + "2.jpg", "XMP:Title"), "Title 2");
+        QCOMPARE(ExifTool::instance()->tagValue(folder + "2.jpg", "XMP:Title"), "Newer");
     }
 
     // One keyword that nobody has entered by Return, and a field that was emptied
