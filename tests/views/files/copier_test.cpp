@@ -1,5 +1,8 @@
+#include "core/filetypemanager.h"
+#include "core/mythumbsettings.h"
 #include "platform/filestamp.h"
 #include "tests/support/fulldisk.h"
+#include "tests/support/imagelibrary.h"
 #include "tests/support/testing.h"
 #include "views/files/copier/qtcopydialog.h"
 
@@ -74,6 +77,14 @@ class CopierTest : public QObject {
     }
 
 private slots:
+    void initTestCase()
+    {
+        testing::startImageLibrary();
+        QSettings none("none.ini", QSettings::IniFormat);
+        FileTypeManager::instance()->readCategories(none);
+        MyThumbSettings::instance()->metadataOptions.load(none);
+    }
+
     void init()
     {
         scratch = std::make_unique<QTemporaryDir>();
@@ -116,9 +127,9 @@ private slots:
 
     void aCardGetsThePhotosBehindLinks()
     {
-        make({ "library/a=1", "library/b=2" });
+        make({ "library/a=1", "library/b.jpg=2", "library/b.xmp=3" });
         QVERIFY(QDir().mkpath(at("best")));
-        const char *const links[][2] = { { "../library/a", "a" }, { "../library/b", "b" }, { "gone", "gone" },
+        const char *const links[][2] = { { "../library/a", "a" }, { "../library/b.jpg", "c.jpg" }, { "gone", "gone" },
             { "../library", "folder" }, { "..", "up" }, { "circle", "circle" } };
         for (const auto &[target, name] : links)
             QVERIFY(QFile::link(target, at("best/") + name));
@@ -130,8 +141,8 @@ private slots:
             knowsLinks = true;
             // Nobody knows how much lies behind a link to a folder.
             QCOMPARE(asked, Errors(4, QtFileCopier::CannotCreateLink));
-            QCOMPARE(contents(card.path()), QStringList({ "best/a=1", "best/b=2" }));
-            QCOMPARE(contents(at("library")), QStringList({ "a=1", "b=2" }));
+            QCOMPARE(contents(card.path()), QStringList({ "best/a=1", "best/c.jpg=2", "best/c.xmp=3" }));
+            QCOMPARE(contents(at("library")), QStringList({ "a=1", "b.jpg=2", "b.xmp=3" }));
             QCOMPARE(QFileInfo(at("best/a")).isSymLink(), !moves);
         }
     }
