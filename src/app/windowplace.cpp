@@ -64,10 +64,12 @@ void WindowPlace::restore()
     // Wayland chooses the screen itself, and tells it only later; see followScreen().
     if (!platform::canKeepOnTop())
         window->move(largestScreen()->geometry().center() - window->rect().center());
-    if (restored)
+    if (restored) {
         fitToScreen(window->screen()->size().width() != screenWidth);
-    else if (fixed.isEmpty())
+    } else if (fixed.isEmpty()) {
         takeFirstSize(window);
+        isFitted = screenWidth > 0; // Qt refuses what is far too wide
+    }
     if (!fixed.isEmpty())
         window->resize(fixed);
     platform::trace("LUMORA restoreGeometry after : %d %d \n", window->width(), window->height());

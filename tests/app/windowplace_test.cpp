@@ -3,6 +3,7 @@
 #include "tests/support/testing.h"
 
 #include <QScreen>
+#include <QSignalSpy>
 #include <QtEndian>
 
 // As QWidget::saveGeometry() gives it on a screen of that width.
@@ -49,6 +50,22 @@ private slots:
             QCOMPARE(size == c.stored, c.stays);
             QCOMPARE(size.boundedTo(screen), size);
         }
+    }
+
+    void theLargerScreenHasItsSizeAgain()
+    {
+        const QScreen *screen = QGuiApplication::primaryScreen();
+        QSettings &settings = AppSettings::instance()->settings();
+        const QByteArray geometry = geometryOf(screen->availableSize() * 1.7, false, screen->size().width() * 2);
+        settings.setValue("Start/geom", geometry);
+        QWidget window;
+        WindowPlace place(&window);
+        place.restore();
+        window.show();
+        place.followScreen();
+        QVERIFY(QSignalSpy(place.children().first(), &QObject::destroyed).wait()); // the start is over
+        place.store(window.saveGeometry());
+        QCOMPARE(settings.value("Start/geom").toByteArray(), geometry);
     }
 };
 
