@@ -23,9 +23,10 @@ void describeFile(const QString &path, ZOV_FILEINFO &record, const ZOV_METADATA_
 
 void describeSidecar(const QString &path, ZovFileInfo &info)
 {
-    if (joinSidecar(path, &info.info.metadata))
+    const Sidecar sidecar = sidecarOf(path);
+    if (joinSidecar(path, sidecar, &info.info.metadata))
         info.info.flags |= ZOV_INFO_SIDECAR_MERGED;
-    else if (!QFileInfo::exists(path))
+    else if (!sidecar.isKnown)
         info.info.flags |= ZOV_INFO_UNREAD;
 }
 

@@ -37,7 +37,7 @@ static int loadWithLibrary(const QString &path, ZOV_BITMAP *out, const LoadParam
 
     ZovFileInfo loaded;
     describeFile(path, record, out->metadata, loaded);
-    if (params.mergeXmpSidecar && joinSidecar(path, &out->metadata)) {
+    if (params.mergeXmpSidecar && joinSidecar(path, sidecarOf(path), &out->metadata)) {
         loaded.setMetadata(zovCopyMetadataBlocks(out->metadata));
         loaded.info.flags |= ZOV_INFO_SIDECAR_MERGED;
     }

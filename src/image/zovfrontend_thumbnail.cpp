@@ -205,7 +205,7 @@ static bool loadVideoFrame(VideoFrameGenerator &film, const QString &path, ZOV_B
     zovResizeFit(out, nullptr, width, height, ZOV_FIT_KEEP_RATIO | ZOV_FIT_ENLARGE, ZOV_RESIZE_TRIANGLE);
     zovRemoveAlpha(out, nullptr);
     if (params.loadParams.mergeXmpSidecar)
-        joinSidecar(path, &out->metadata);
+        joinSidecar(path, sidecarOf(path), &out->metadata);
     return true;
 }
 

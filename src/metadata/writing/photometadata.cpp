@@ -105,9 +105,9 @@ static bool join(ZOV_METADATA_BLOCK **blocks, const Sidecar &sidecar, const Meta
     });
 }
 
-bool joinSidecar(const QString &path, ZOV_METADATA_BLOCK **blocks)
+bool joinSidecar(const QString &path, const Sidecar &sidecar, ZOV_METADATA_BLOCK **blocks)
 {
-    return join(blocks, sidecarOf(path), MyThumbSettings::instance()->metadataOptions, path);
+    return join(blocks, sidecar, MyThumbSettings::instance()->metadataOptions, path);
 }
 
 EditedMetadata readMetadata(const QString &path)
@@ -117,7 +117,7 @@ EditedMetadata readMetadata(const QString &path)
         return answer ? std::move(**answer) : EditedMetadata();
     }
     EditedMetadata metadata = readEmbeddedMetadata(path);
-    metadata.fromSidecar = joinSidecar(path, &metadata.blocks);
+    metadata.fromSidecar = joinSidecar(path, sidecarOf(path), &metadata.blocks);
     return metadata;
 }
 

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "metadata/writing/metadatatarget.h"
+#include "metadata/writing/sidecars.h"
 
 #include <functional>
 #include <memory>
@@ -13,7 +14,7 @@
 EditedMetadata readMetadata(const QString &path);
 // The same for blocks that a load has just delivered. False, with the list unchanged, without a sidecar that can be
 // understood.
-bool joinSidecar(const QString &path, ZOV_METADATA_BLOCK **blocks);
+bool joinSidecar(const QString &path, const Sidecar &sidecar, ZOV_METADATA_BLOCK **blocks);
 
 // Gets what counts and changes its XMP and IPTC data. False when it can't.
 using MetadataChange = std::function<bool(ZOV_METADATA_BLOCK **blocks)>;

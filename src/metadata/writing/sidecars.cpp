@@ -30,13 +30,6 @@ static auto askListing(Question question)
     return answer;
 }
 
-// The sidecar of a link lies beside the photo to which it leads, which has one for all ways to it.
-static PathParts fileOf(const QString &picture)
-{
-    const QFileInfo file(picture);
-    return PathParts(file.isSymLink() && file.exists() ? file.canonicalFilePath() : picture);
-}
-
 static bool isNamedAfterOther(const QString &folder, const QString &sidecar, const QString &picture)
 {
     return !sidecar.startsWith(picture) && sidecar.startsWith(picture, Qt::CaseInsensitive)
@@ -103,9 +96,8 @@ static bool isAddressed(const Sidecar &sidecar)
     return sidecar.packet.contains("photoshop:SidecarForExtension");
 }
 
-Sidecar sidecarOf(const QString &picture, const MetadataUpdateOptions &options)
+static Sidecar sidecarBeside(const PathParts &file, const MetadataUpdateOptions &options)
 {
-    const PathParts file = fileOf(picture);
     if (!mayHaveSidecar(file, options))
         return {};
     const auto read = [&](const QString &path) {
@@ -124,10 +116,35 @@ Sidecar sidecarOf(const QString &picture, const MetadataUpdateOptions &options)
     return shared;
 }
 
+// Each photo of a long list comes here, so the disk is asked once whether it is a link and whether it is there.
+Sidecar sidecarOf(const QString &picture, const MetadataUpdateOptions &options)
+{
+    Sidecar sidecar = sidecarBeside(PathParts(picture), options);
+    if (sidecar.exists())
+        return sidecar;
+    const QFileInfo file(picture);
+    if (file.isSymLink() && file.exists())
+        return sidecarBeside(PathParts(file.canonicalFilePath()), options);
+    sidecar.isKnown = file.exists();
+    return sidecar;
+}
+
+// The sidecar of a link lies beside the photo to which it leads, which has one for all ways to it. But git-annex and
+// others keep the photos where nobody may write, and their sidecars beside the links.
+static PathParts fileOf(const QString &picture, const MetadataUpdateOptions &options)
+{
+    const PathParts link(picture);
+    const QFileInfo file(picture);
+    if (!file.isSymLink() || !file.exists() || sidecarBeside(link, options).exists())
+        return link;
+    const PathParts photo(file.canonicalFilePath());
+    return QFileInfo(photo.folder).isWritable() ? photo : link;
+}
+
 // Programs don't agree on "a.xmp" and "a.jpg.xmp". A second sidecar would hide all that the first one holds.
 QString xmpSidecarPath(const QString &picture, const MetadataUpdateOptions &options)
 {
-    const PathParts file = fileOf(picture);
+    const PathParts file = fileOf(picture, options);
     if (!mayHaveSidecar(file, options))
         return {};
     const bool ownsName = ownsBaseName(file);
@@ -171,14 +188,14 @@ QByteArray packetWithoutOwner(const QByteArray &packet)
 
 bool isSharedSidecar(const QString &picture, const Sidecar &sidecar, const MetadataUpdateOptions &options)
 {
-    const QStringList others = namesakesOf(fileOf(picture));
+    const QStringList others = namesakesOf(fileOf(picture, options));
     return std::any_of(others.begin(), others.end(),
         [&](const QString &other) { return sidecarOf(other, options).path == sidecar.path; });
 }
 
 bool writeSidecarOf(const QString &picture, QByteArray packet, const MetadataUpdateOptions &options)
 {
-    const PathParts file = fileOf(picture);
+    const PathParts file = fileOf(picture, options);
     const QString target = xmpSidecarPath(picture, options);
     if (target.isEmpty())
         return false;

@@ -13,6 +13,7 @@ struct Sidecar {
     QString path;
     QByteArray packet; // empty when the file can't be read
     QByteArray second; // of another sidecar, which counts like what the picture itself says
+    bool isKnown = true; // false when there seems to be none, but neither is the picture: its disk may have gone
 };
 
 // The one that speaks for this picture. None for a kind of file whose sidecars are switched off.

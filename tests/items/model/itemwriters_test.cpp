@@ -227,8 +227,16 @@ private slots:
             writeXmpFields(folder + "best/first.jpg", { { "dc.title", "Lake" } }, options(), 0), Written::Metadata);
         QCOMPARE(onDisk(), "a.jpg a.xmp best");
         QCOMPARE(QDir(folder + "best").entryList(QDir::Files), QStringList{ "first.jpg" });
+        const auto titleOf
+            = [&](const QString &name) { return XmpMetadata(readMetadata(folder + name).blocks).value("dc.title"); };
         for (const QString name : { "a.jpg", "best/first.jpg" })
-            QCOMPARE(XmpMetadata(readMetadata(folder + name).blocks).value("dc.title"), "Lake");
+            QCOMPARE(titleOf(name), "Lake");
+        // One that another program has put beside the link
+        QVERIFY(QFile::rename(folder + "a.xmp", folder + "best/first.jpg.xmp"));
+        QCOMPARE(titleOf("best/first.jpg"), "Lake");
+        writeXmpFields(folder + "best/first.jpg", { { "dc.title", "Sea" } }, options(), 0);
+        QCOMPARE(titleOf("best/first.jpg"), "Sea");
+        QCOMPARE(onDisk(), "a.jpg best");
     }
 
     void rotates()
