@@ -103,10 +103,11 @@ void WindowFitter::onCurrentPageChanged()
     auto *browser = qobject_cast<BrowserWindow *>(tabs->currentWidget());
     if (!browser || !previousGeometry.isValid())
         return;
-    // It may be older than this start, and from a larger screen.
+    // It may be older than this start, and from a larger screen, or from one beside this.
     const QRect before = std::exchange(previousGeometry, {}), room = WindowPlace::roomFor(window);
     const QSize size = before.size().boundedTo(room.size());
-    window->setGeometry(QRect(size == before.size() ? before.topLeft() : room.topLeft(), size));
+    const bool stays = size == before.size() && room.contains(before.center());
+    window->setGeometry(QRect(stays ? before.topLeft() : room.topLeft(), size));
     if (!browserState.isEmpty())
         browser->restoreBars(std::exchange(browserState, {}));
 }

@@ -34,6 +34,7 @@
 #include <QDrag>
 #include <QMimeData>
 #include <QPushButton>
+#include <QScreen>
 
 class LumoraTest : public MainWindowTestBase {
     Q_OBJECT
@@ -375,6 +376,20 @@ private slots:
         });
         window->storeStateUnasked();
         QVERIFY(!asked && viewer->edits()->tool());
+    }
+
+    // The window was on a screen that is gone when it was fitted to a photo.
+    void theBrowserComesBackIntoSight()
+    {
+        const QRect room = window->screen()->availableGeometry();
+        for (const QSize &size : { room.size() / 2, room.size() * 2 }) {
+            window.reset();
+            AppSettings::instance()->settings().setValue("Start/previousGeometry", QRect(room.topRight() * 2, size));
+            openWindow();
+            pages->open(file("a.png"));
+            pages->browse(folder.path());
+            QVERIFY(room.contains(window->geometry().center()));
+        }
     }
 
     // The program would stay without a window.
