@@ -5,6 +5,7 @@
 #include <QDir>
 #include <QGuiApplication>
 
+#include <cerrno>
 #include <sys/file.h>
 
 // The desktop lists each of them, so one stands for all unsaved pictures.
@@ -35,6 +36,6 @@ platform::OpenQuestion::OpenQuestion()
 
 bool platform::OpenQuestion::isLast() const
 {
-    // Who tries for the whole lock loses his share, so two processes never wait for each other.
-    return !file.isOpen() || flock(file.handle(), LOCK_EX | LOCK_NB) == 0;
+    // Who tries for the whole lock loses his share, so two processes never wait for each other. Some disks know none.
+    return !file.isOpen() || flock(file.handle(), LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK;
 }
