@@ -65,9 +65,7 @@ void WindowPlace::restore()
     if (!platform::canKeepOnTop())
         window->move(largestScreen()->geometry().center() - window->rect().center());
     if (restored) {
-        // Until it is shown, Qt takes the first screen for that of the window.
-        const QScreen *there = QGuiApplication::screenAt(window->normalGeometry().center());
-        fitToScreen((there ? there : window->screen())->size().width() != screenWidth);
+        fitToScreen(window->screen()->size().width() != screenWidth);
     } else if (fixed.isEmpty()) {
         takeFirstSize(window);
         isFitted = screenWidth > 0; // Qt refuses what is far too wide
