@@ -15,3 +15,9 @@ bool holdsAnyOf(const ZOV_METADATA_BLOCK *blocks, int flags)
     EditedMetadata cleaned(blocks);
     return !cleanBlocks(&cleaned.blocks, flags) || !areSameBlocks(blocks, cleaned.blocks);
 }
+
+bool holdsAnyOf(const ZOV_FILEINFO &file, int flags)
+{
+    return holdsAnyOf(file.metadata, flags) || ((flags & ZOV_CLEAN_COMMENT) && file.comment)
+        || ((flags & ZOV_CLEAN_OTHER) && (file.holds & ZOV_HOLDS_DATA));
+}

@@ -11,3 +11,5 @@ constexpr int cleansPosition = ZOV_CLEAN_EXIF | ZOV_CLEAN_GPS;
 bool cleanBlocks(ZOV_METADATA_BLOCK **blocks, int flags);
 // Whether there is anything for it to remove
 bool holdsAnyOf(const ZOV_METADATA_BLOCK *blocks, int flags);
+// Also the comment, and data that no block carries
+bool holdsAnyOf(const ZOV_FILEINFO &file, int flags);

@@ -31,8 +31,7 @@ static bool tells(const QString &path, int cleanFlags)
     if (hasExtension(path, { "json" }))
         return (cleanFlags & cleansPosition) && tellsPosition(path);
     ZovFileInfo backup;
-    return ZOV::readInfo(path, backup) == ZOV_OK
-        && (holdsAnyOf(backup.info.metadata, cleanFlags) || ((cleanFlags & ZOV_CLEAN_COMMENT) && backup.info.comment));
+    return ZOV::readInfo(path, backup) == ZOV_OK && holdsAnyOf(backup.info, cleanFlags);
 }
 
 QStringList filesThatStillTell(const QStringList &cleanedPhotos, int cleanFlags, const std::atomic<bool> &stop)

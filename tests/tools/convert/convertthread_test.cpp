@@ -242,14 +242,17 @@ private slots:
     // A copy of the smaller original would bring back what is to go.
     void largerResultsStayWhereMetadataGo()
     {
-        settings.inputs = QStringList(at("in/a/turned.jpg"));
         settings.format = zovGetFormatIndexByName("bmp");
         settings.checkFilesize = true;
         const struct {
+            const char *input;
             bool keepsMetadata, cleans;
             const char *result;
-        } cases[] = { { true, false, "turned.jpg" }, { false, false, "turned.bmp" }, { true, true, "turned.bmp" } };
+        } cases[] = { { "turned.jpg", true, false, "turned.jpg" }, { "turned.jpg", false, false, "turned.bmp" },
+            { "turned.jpg", true, true, "turned.bmp" }, { "2.jpg", false, false, "2.jpg" },
+            { "2.jpg", true, true, "2.jpg" } };
         for (const auto &c : cases) {
+            settings.inputs = QStringList(at("in/a/") + c.input);
             settings.keepMeta = c.keepsMetadata;
             settings.actions = c.cleans ? QList<ProcessEntry>{ { &cleaning, {} } } : QList<ProcessEntry>();
             run(1);

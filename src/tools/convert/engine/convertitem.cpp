@@ -3,7 +3,9 @@
 #include "core/appsettings.h"
 #include "core/filenames.h"
 #include "core/pathparts.h"
+#include "image/zovfrontend.h"
 #include "items/operations/exporttarget.h"
+#include "metadata/cleaning.h"
 #include "platform/filecopy.h"
 #include "platform/replacementfile.h"
 #include "platform/shell.h"
@@ -97,17 +99,26 @@ static ConvertOutcome copyInput(const ConvertItem &item)
     return ConvertOutcome::of(isTaken ? ZOV_NAME_TAKEN : ZOV_WRITE_ERROR);
 }
 
+// A copy of the input would bring back the metadata that are to go.
+static bool holdsCleaned(const QString &input, int cleanFlags)
+{
+    ZovFileInfo file;
+    return cleanFlags && (ZOV::readInfo(input, file) != ZOV_OK || holdsAnyOf(file.info, cleanFlags));
+}
+
 ConvertOutcome writeResult(const ConvertSettings &settings, const ConvertItem &item, const WritePicture &write)
 {
     const QString &input = item.input->path;
     const ExportTarget target(input, item.name.path);
-    const bool checksSize = settings.keepsSmallerInputs() && item.page != ConvertItem::allPages,
+    const bool checksSize = settings.checkFilesize && item.page != ConvertItem::allPages,
                takesPlaceOfDeleted
         = target.isSource && settings.delOrg && settings.useRecycleBin && item.name.kind == OutputNaming::Name::New;
     const WritePicture writeUnlessLarger = [&](const QString &path, const platform::WriteAs &as) {
         const ConvertOutcome outcome = write(path, as);
         const bool isLarger = checksSize && QFileInfo(path).size() > QFileInfo(input).size();
-        return outcome == ConvertOutcome::Saved && isLarger ? ConvertOutcome::InputKept : outcome;
+        return outcome == ConvertOutcome::Saved && isLarger && !holdsCleaned(input, settings.cleanedMetadata())
+            ? ConvertOutcome::InputKept
+            : outcome;
     };
     const ConvertOutcome outcome = takesPlaceOfDeleted ? writeInPlaceOfDeleted(item, writeUnlessLarger)
         : checksSize                                   ? writeBeside(item, writeUnlessLarger)

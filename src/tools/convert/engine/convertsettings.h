@@ -36,17 +36,15 @@ struct ConvertSettings {
     bool useRecycleBin = true;
     bool multipage = false;
     bool allPages = false;
-    bool checkFilesize = false; // see keepsSmallerInputs()
+    bool checkFilesize = false; // keep the input in place of a larger result
     bool keepFolder = false;
     bool keepParentFolder = false;
     bool keepExtension = false;
 
-    // ZOV_CLEAN_...: the metadata that are to go
+    // ZOV_CLEAN_...: the metadata that are to go. The profile belongs to the colours.
     int cleanedMetadata() const
     {
-        return std::accumulate(actions.begin(), actions.end(), keepMeta ? 0 : ~0,
+        return std::accumulate(actions.begin(), actions.end(), keepMeta ? 0 : ~ZOV_CLEAN_ICC,
             [](int kinds, const ProcessEntry &step) { return kinds | step.process->cleanedMetadata(step.params); });
     }
-    // A copy of the input would bring them back.
-    bool keepsSmallerInputs() const { return checkFilesize && !cleanedMetadata(); }
 };

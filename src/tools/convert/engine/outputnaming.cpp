@@ -379,7 +379,7 @@ void OutputNaming::reserve(const QString &input, const Target &target, Name &nam
         return;
     }
     claim(name.path, nobodysPlace);
-    if (settings.keepsSmallerInputs())
+    if (settings.checkFilesize)
         reserveCopy(input, target, name);
 }
 

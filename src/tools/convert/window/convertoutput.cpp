@@ -308,7 +308,7 @@ bool ConvertOutput::askBeforeRun(const ConvertSettings &settings)
                 != QMessageBox::Yes)
             return false;
     }
-    return !settings.keepsSmallerInputs() || settings.actions.isEmpty()
+    return !settings.checkFilesize || settings.actions.isEmpty()
         || DlgMessage::confirm(this, QString(),
                tr("You have the option 'keep original file if result is larger' and some actions. \n\nDo you want to "
                   "continue?"),
