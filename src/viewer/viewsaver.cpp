@@ -346,8 +346,9 @@ ViewSaver::Answer ViewSaver::confirmPoorerFile(uint losses)
 }
 
 // Who has turned the usual question off has not agreed to lose the work of another tab or program.
-bool ViewSaver::confirmOverwrite(const QString &path)
+bool ViewSaver::confirmOverwrite(Target *target)
 {
+    const QString &path = target->path;
     const QString question = tr("Do you want to overwrite it?");
     const auto isUnchanged = [this] { return window->files()->isFileUnchanged(Patience::UserDecides); };
     if (isUnchanged()) {
@@ -357,6 +358,7 @@ bool ViewSaver::confirmOverwrite(const QString &path)
         if (answer == QMessageBox::Cancel || isUnchanged())
             return answer != QMessageBox::Cancel;
     }
+    target->as = platform::WriteAs::thisFile(path); // which this question is about
     const QString changed = tr("<%1> has been changed since it was opened!").arg(path);
     return confirmWarning(window, tr("Confirm Save"), changed + "\n\n" + question);
 }
@@ -408,7 +410,7 @@ ViewSaver::Target ViewSaver::saveBitmap(const Bitmap &bitmap)
             showMessage(window, tr("Save"),
                 tr("The file <%1> is read-only, please choose another file name.").arg(target.path));
             return saveUnderNewName(bitmap, false, true);
-        } else if (!confirmOverwrite(target.path)) {
+        } else if (!confirmOverwrite(&target)) {
             return {};
         }
         target.leftAsItWas = onlyTexts && writeEditedTexts();

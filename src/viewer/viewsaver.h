@@ -56,7 +56,7 @@ private:
     QString newFileText() const;
     bool isInFile() const;
     Answer confirmPoorerFile(uint losses);
-    bool confirmOverwrite(const QString &path);
+    bool confirmOverwrite(Target *target);
     bool hasOnlyEditedTexts() const;
     bool writeEditedTexts();
     Target saveBitmap(const Bitmap &bitmap);

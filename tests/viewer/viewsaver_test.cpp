@@ -983,7 +983,20 @@ private slots:
         QVERIFY(!f.window->save());
         QCOMPARE(f.user.seen.size(), 2);
         QCOMPARE(f.sizeOnDisk("a.png"), QSize(12, 12));
-        f.window->edits()->reset();
+
+        // Who agrees is not asked about the same change once more.
+        f.user.before = nullptr;
+        f.user.answers = QStringList{ "Yes" };
+        QVERIFY(f.window->save());
+        f.window->onRotate90();
+        f.user.seen.clear();
+        f.user.before = [&, isWritten = false](QDialog *) mutable {
+            QVERIFY(std::exchange(isWritten, true) || quadrants(12, 12).save(f.path("a.png")));
+        };
+        f.user.answers = QStringList{ "Yes", "Yes" };
+        QVERIFY(f.window->save());
+        QCOMPARE(f.user.seen.size(), 2);
+        QCOMPARE(f.sizeOnDisk("a.png"), QSize(20, 40));
     }
 
     void whatDescribedAReplacedPhotoGoes()
