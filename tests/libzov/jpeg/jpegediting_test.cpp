@@ -182,7 +182,7 @@ private slots:
     }
 
     // They show the whole picture, and vouch for it. What else stands in such segments says nothing of its parts.
-    void aCropMakesContentCredentialsVoid()
+    void contentCredentialsGoWithWhatTheyTell()
     {
         const auto box = [](const QByteArray &type, const QByteArray &content) {
             QByteArray length(4, 0);
@@ -222,6 +222,18 @@ private slots:
             QCOMPARE(result.count("c2pa") > 0, size == 0);
             QCOMPARE(result.count(QByteArray::fromHex("ffeb")), size == 0 ? 6 : 4);
             QVERIFY(result.contains("SHOWS hdrx") && result.contains("RESI"));
+        }
+
+        // They also repeat where the photo was taken. Those that don't stay when the position goes.
+        for (const bool tellsPlace : { true, false }) {
+            QByteArray photo = testing::readFile("a.jpg");
+            if (tellsPlace)
+                photo.replace("SHOWS c2pa", "GPSLatitud");
+            testing::writeFile("c.jpg", photo);
+            QVERIFY(zovJpegCleanInPlace("c.jpg", ZOV_CLEAN_GPS));
+            const QByteArray result = testing::readFile("c.jpg");
+            QCOMPARE(result.count(QByteArray::fromHex("ffeb")), tellsPlace ? 4 : 6);
+            QVERIFY(!result.contains("GPSL") && result.contains("SHOWS hdrx"));
         }
     }
 

@@ -226,11 +226,23 @@ static bool beginsCredentials(const ZOV_JPEG_SECTION &section)
     return !boxOf(section).empty() && in.match("jumb") && in.skip(isLong ? 12 : 4) && in.match("jumdc2pa");
 }
 
-static void forgetCredentials(Sections &sections)
+static std::string contentOf(const Sections &sections, const std::string &box)
 {
+    constexpr size_t headerSize = 16;
+    std::string content;
+    for (const ZOV_JPEG_SECTION &section : sections) {
+        if (boxOf(section) == box)
+            content.append(section.payload.begin() + headerSize, section.payload.end());
+    }
+    return content;
+}
+
+void zovJpegForgetCredentials(ZOV_JPEG_SECTIONS *list, const char *word)
+{
+    Sections &sections = list->entries;
     std::vector<std::string> boxes;
     for (const ZOV_JPEG_SECTION &section : sections) {
-        if (beginsCredentials(section))
+        if (beginsCredentials(section) && contentOf(sections, boxOf(section)).find(word) != std::string::npos)
             boxes.push_back(boxOf(section));
     }
     const auto isCredentials = [&](const ZOV_JPEG_SECTION &section) {
@@ -252,7 +264,7 @@ void zovJpegForgetThumbnails(ZOV_JPEG_SECTIONS *list)
         setResources(list->entries, kept.data(), kept.size());
     const auto isThumbnail = [](const ZOV_JPEG_SECTION &section) { return section.is(JpegApp0, "JFXX"); };
     list->entries.erase(std::remove_if(list->entries.begin(), list->entries.end(), isThumbnail), list->entries.end());
-    forgetCredentials(list->entries);
+    zovJpegForgetCredentials(list, "");
 }
 
 bool zovJpegChangeXmp(ZOV_JPEG_SECTIONS *list, ZovBlockChange change)

@@ -77,6 +77,8 @@ bool zovJpegChangeFurtherPictures(ZOV_JPEG_SECTIONS *list, JpegBytes trailer, bo
 // For a picture that shows something else now. EXIF's own thumbnail is another matter. Content credentials go as well:
 // they hold a thumbnail, too, and vouch for pixels that are no longer there.
 void zovJpegForgetThumbnails(ZOV_JPEG_SECTIONS *list);
+// Content credentials that hold this word
+void zovJpegForgetCredentials(ZOV_JPEG_SECTIONS *list, const char *word);
 // False when the change fails.
 bool zovJpegChangeXmp(ZOV_JPEG_SECTIONS *list, ZovBlockChange change);
 // Applies a transform code to the thumbnail in an EXIF segment.

@@ -413,6 +413,9 @@ static int cleanFirstPicture(ZOV_JPEG_SECTIONS *list, JpegRecoded *picture, int 
         zovExifStrip(&exif, stripped);
         entry.payload.resize(exif.size);
     }
+    // Content credentials repeat the position. It can't be taken out of them, and they vouch for the former file.
+    if (flags & (ZOV_CLEAN_EXIF | ZOV_CLEAN_GPS))
+        zovJpegForgetCredentials(list, "GPSL");
     return !changeXmp || zovJpegChangeXmp(list, changeXmp) ? ZOV_OK : ZOV_CORRUPT;
 }
 
