@@ -29,7 +29,14 @@ static QString tabsOfThisWindow()
     return QString("%1/%2/").arg(windowsGroup, qApp->sessionId());
 }
 
-// As long as this process runs, another one that starts leaves these tabs alone.
+static void copyForLogin(QSettings &store)
+{
+    for (const QString key : { "session", "sessionOrigins", "sessionIdx" })
+        store.setValue(tabsOfThisWindow() + key, store.value("Start/" + key));
+}
+
+// Nobody has said whether he wants these tabs, so they come back in one window only: as long as this process runs,
+// another one that starts leaves them alone.
 static void holdTabs(QSettings &store)
 {
     // Process ids come again when the computer is started anew.
@@ -39,6 +46,9 @@ static void holdTabs(QSettings &store)
 
 static bool areTabsHeld(const QSettings &store)
 {
+    // Who always wants them has them in each window.
+    if (store.value("Start/sessionFlag", Ask).toInt() == Always)
+        return false;
     const QStringList holder = store.value(holderKey).toStringList();
     return holder.size() == 2 && holder[0] == QString::fromLatin1(QSysInfo::bootUniqueId())
         && platform::isProcessRunning(holder[1].toLongLong());
@@ -121,15 +131,20 @@ void Session::save(PageTabs *tabs, bool mayAsk)
     store.setValue("Start/session", entries);
     store.setValue("Start/sessionOrigins", origins);
     store.setValue("Start/sessionIdx", current);
-    store.remove(holderKey);
+    if (mayAsk)
+        store.remove(holderKey);
+    else
+        store.setValue(holderKey, QStringList()); // the next that starts will hold them
+    // The user may have cancelled a logout, and closes the window now.
+    if (store.contains(tabsOfThisWindow() + "session"))
+        copyForLogin(store);
 }
 
 void Session::keepForLogin()
 {
     QSettings &store = AppSettings::instance()->settings();
     holdTabs(store);
-    for (const QString key : { "session", "sessionOrigins", "sessionIdx" })
-        store.setValue(tabsOfThisWindow() + key, store.value("Start/" + key));
+    copyForLogin(store);
 }
 
 void Session::restore(PageManager *pages, PageTabs *tabs, int layout)
@@ -145,8 +160,7 @@ void Session::restore(PageManager *pages, PageTabs *tabs, int layout)
     store.remove(isSameWindow ? group : windowsGroup);
     if (entries.isEmpty() || (!isSameWindow && areTabsHeld(store)))
         return;
-    // Who always wants them has them in each window.
-    if (store.value("Start/sessionFlag", Ask).toInt() != Always)
+    if (store.contains(holderKey))
         holdTabs(store);
     tabs->updateLayout();
     constexpr int manyTabs = 6;

@@ -155,6 +155,44 @@ private slots:
         QCOMPARE(home->setting("Start/session").toStringList(), QStringList(photo("c.png")));
     }
 
+    void tabsThatTheUserWantedComeBackInEachWindow()
+    {
+        for (const char *name : { "b.png", "c.png" })
+            QVERIFY(QFile::copy(photo("a.png"), photo(name)));
+        home->set("Start/session", QStringList(photo("a.png")));
+        home->start({ "b.png" });
+        QVERIFY(activeWindowIs("^b.png"));
+        QProcess *next = home->start({ "c.png" });
+        QVERIFY(activeWindowIs("^c.png"));
+        press("ctrl+q");
+        QVERIFY(answer("^Session$", "alt+y"));
+        QVERIFY(endsWell(next));
+        QCOMPARE(home->setting("Start/session").toStringList(), QStringList({ photo("a.png"), photo("c.png") }));
+    }
+
+    // Some desktops start a window again that ran at the last logout but one, when the computer has lost its power.
+    void tabsOfACancelledLogoutGoWithTheirWindow()
+    {
+        QVERIFY(QFile::copy(photo("a.png"), photo("b.png")));
+        SessionManager session;
+        QProcess *program = home->start({ "a.png" });
+        QVERIFY(activeWindowIs("^a.png"));
+        session.logOut();
+        QVERIFY(eventually([&] { return !session.isSaving; }));
+        const QString id = session.programId();
+        session.goOn();
+        press("ctrl+q");
+        QVERIFY(answer("^Session$", "alt+n"));
+        QVERIFY(endsWell(program));
+
+        program = home->start({ "-session", id, "b.png" });
+        QVERIFY(activeWindowIs("^b.png"));
+        press("ctrl+q");
+        QVERIFY(answer("^Session$", "alt+y"));
+        QVERIFY(endsWell(program));
+        QCOMPARE(home->setting("Start/session").toStringList(), QStringList(photo("b.png")));
+    }
+
     void aDrawingDoesNotHoldTheEndUp()
     {
         SessionManager session;
