@@ -8,6 +8,7 @@
 #include "image/zovfrontend.h"
 #include "metadata/cleaning.h"
 #include "metadata/writing/metadatatarget.h"
+#include "metadata/xmp/xmppackets.h"
 #include "widgets/diskanswer.h"
 #include "widgets/dlgmessage.h"
 
@@ -26,8 +27,10 @@ static bool tellsPosition(const QString &json)
 
 static bool tells(const QString &path, int cleanFlags)
 {
-    if (hasExtension(path, { "xmp" }))
-        return holdsAnyOf(readSidecarMetadata(path).blocks, cleanFlags);
+    if (hasExtension(path, { "xmp" })) {
+        const EditedMetadata sidecar = readSidecarMetadata(path);
+        return holdsAnyOf(sidecar.blocks, cleanFlags) && !holdsOnlyMarks(sidecar.blocks);
+    }
     if (hasExtension(path, { "json" }))
         return (cleanFlags & cleansPosition) && tellsPosition(path);
     ZovFileInfo backup;

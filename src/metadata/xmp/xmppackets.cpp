@@ -60,6 +60,23 @@ static bool removeNodes(
     });
 }
 
+bool holdsOnlyMarks(const ZOV_METADATA_BLOCK *blocks)
+{
+    const PropertyFamily marks[]
+        = { { xmp::ownSchema, "" }, { xmp::basic, "Rating" }, { xmp::basic, "Label" }, { xmp::basic, "MetadataDate" },
+              { xmp::microsoftPhoto, "Rating" }, { xmp::darktable, "colorlabels" }, { xmp::digikam, "ColorLabel" } };
+    bool isMore = true;
+    xmp::attempt([&] {
+        const QVector<platform::XmpNode> nodes = xmp::parse(blocks)->nodes();
+        isMore = std::any_of(nodes.begin(), nodes.end(), [&](const platform::XmpNode &node) {
+            return !node.path.isEmpty() && std::none_of(std::begin(marks), std::end(marks), [&](const auto &family) {
+                return belongsTo(node, family);
+            });
+        });
+    });
+    return !isMore;
+}
+
 static void removeProperties(ZOV_METADATA_BLOCK *blocks, const QVector<PropertyFamily> &families)
 {
     const QByteArray text = blockView(blocks, ZOV_BLOCK_XMP);

@@ -22,6 +22,9 @@ bool holdsOldPicture(const ZOV_METADATA_BLOCK *blocks);
 // One of these two, or null when the pixels are those that the metadata came with.
 using ForgetOldPixels = void (*)(ZOV_METADATA_BLOCK **blocks);
 
+// Stars and labels, which tell nothing of people or places. False for a damaged packet.
+bool holdsOnlyMarks(const ZOV_METADATA_BLOCK *blocks);
+
 // Of a photo that is to tell no more where it was taken: all coordinates, wherever programs repeat them. The names of
 // places stay. False when a damaged packet goes on telling some.
 bool forgetPosition(ZOV_METADATA_BLOCK **blocks);

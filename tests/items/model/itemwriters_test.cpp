@@ -472,6 +472,8 @@ private slots:
                 writeXmpFields(folder + name, { { "exif.GPSLatitude", "48,30N" } }, options(), 0), Written::Metadata);
         }
         QVERIFY(QFile::copy(folder + "a.jpg", folder + "a.jpg_original"));
+        const char *marks = "<xmp:Rating>4</xmp:Rating><xmp:Label>Red</xmp:Label>"; // tell nobody anything
+        QVERIFY(testing::writeFile(folder + "a.xmp", testing::Blocks(marks).packet()));
         QVERIFY(testing::writeFile(folder + "b.xmp", packet));
         QVERIFY(testing::writeFile(folder + "c.xmp", testing::Blocks("<dc:title>Sea</dc:title>").packet()));
         QVERIFY(testing::writeFile(folder + "descript.ion", "d.jpg Ann\n"));
