@@ -24,7 +24,7 @@ class NeighboursTest : public QObject {
         if (!activeWindowIs('/' + folder + browserTitle))
             return false;
         placeActiveWindow({ left, 0, 800, 950 });
-        return true;
+        return eventually([=] { return activeWindow().place.x() >= left; });
     }
 
     // Where the lists have no photo.
@@ -32,8 +32,12 @@ class NeighboursTest : public QObject {
 
     bool dragsRedPhoto(const QPoint &target, const QString &folder) const
     {
-        return repeatUntil([&] { dragToOtherProgram(patchesOf(red).value(0).center(), target); },
-            [&] { return QFile::exists(home->filePath(folder) + "/a.png"); });
+        const auto drag = [&] {
+            // Out of sight while its window finds its size. Whoever drags at nothing moves the window.
+            if (eventually([] { return !patchesOf(red).isEmpty(); }))
+                dragToOtherProgram(patchesOf(red).value(0).center(), target);
+        };
+        return repeatUntil(drag, [&] { return QFile::exists(home->filePath(folder) + "/a.png"); });
     }
 
     bool folderHolds(const QString &folder, const QStringList &names) const

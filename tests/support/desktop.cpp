@@ -115,8 +115,10 @@ testing::ActiveWindow testing::activeWindow()
 
 void testing::placeActiveWindow(const QRect &place)
 {
-    if (qEnvironmentVariableIsSet("SWAYSOCK"))
+    if (qEnvironmentVariableIsSet("SWAYSOCK")) {
+        answerOf("swaymsg", { "move", place.x() ? "right" : "left" });
         return;
+    }
     const QString id = activeWindow().id;
     xdotool({ "windowsize", "--sync", id, QString::number(place.width()), QString::number(place.height()) });
     xdotool({ "windowmove", id, QString::number(place.x()), QString::number(place.y()) });

@@ -39,7 +39,7 @@ struct ActiveWindow {
     QRect place;       // without its frame
 };
 ActiveWindow activeWindow();
-// A Wayland session lays its windows side by side by itself.
+// A Wayland session lays its windows side by side by itself, so it is asked only for the side.
 void placeActiveWindow(const QRect &place);
 inline QString activeTitle()
 {
