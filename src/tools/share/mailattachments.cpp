@@ -112,7 +112,7 @@ static QString furtherMetadata(const QString &file)
     if (ZOV::readInfo(file, info) != ZOV_OK)
         return QString();
     const bool hasMore = (info.info.holds & ZOV_HOLDS_DATA) || zovHasMetadataBlock(info.info.metadata, ZOV_BLOCK_XMP);
-    return Loss::names((info.info.comment ? Loss::Comment : 0) | (hasMore ? Loss::SomeMetadata : 0));
+    return Loss::names((info.info.comment ? int(Loss::Comment) : 0) | (hasMore ? int(Loss::SomeMetadata) : 0));
 }
 
 // What tells of place, time or people, in any format. Nothing when nobody can say.

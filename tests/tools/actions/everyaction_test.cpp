@@ -175,6 +175,7 @@ private slots:
         process->setParams(other.get(), storedAndRead(process, options->params()));
         QCOMPARE(toText(process->params(other.get())), toText(script));
         if (!sheets.isEmpty()) {
+            QDir().mkpath(sheets + "/panel");
             panel->resize(360, panel->sizeHint().height());
             QTest::qWait(200); // thumbnails
             panel->grab().save(sheets + "/panel/" + scriptName(process) + ".png");

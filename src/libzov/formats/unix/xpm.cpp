@@ -135,7 +135,7 @@ static std::string arrayNameFor(std::string_view file)
 {
     std::string name(file.substr(0, file.rfind('.')));
     if (!name.empty() && std::isdigit(uint8_t(name[0])))
-        name.insert(0, "_");
+        name.insert(0, 1, '_');
     std::replace_if(
         name.begin(), name.end(), [](unsigned char c) { return c > 127 || !std::isalnum(c); }, '_');
     return name.empty() ? "Lumora" : name + "_xpm";
