@@ -26,13 +26,11 @@ ThumbJob::ThumbJob(const ItemData &item, std::shared_ptr<const ThumbnailSettings
     , catalog(item.isArchiveEntry() ? nullptr : database)
     , archive(std::move(archive))
     , permission(catalog && !item.isParentEntry() ? std::move(permission) : nullptr)
-    , listedPath(item.filePath())
-    , path(listedPath)
+    , path(item.filePath())
     , modified(item.lastModified())
     , fileSize(item.fileSize())
     , sidecarDates(item.sidecarDates())
     , isFolder(item.isDir())
-    , isLink(item.info()->isSymLink())
     , thumbnailOutdated(item.flags() & ItemData::ThumbnailStale)
     , metadataRewritten(item.flags() & ItemData::InfoStale)
     , importsKeywords(settings->metadataOptions.importKeywords)
@@ -50,7 +48,7 @@ void ThumbJob::lookupCatalog()
 {
     if (!catalog)
         return;
-    row = catalog->readRow(listedPath, modified, fileSize, sidecarDates);
+    row = catalog->readRow(path, modified, fileSize, sidecarDates);
     result->imageId = row.imageId;
     result->hasCategories = row.imageId >= 0 && catalog->imageHasTag(row.imageId);
     tookOldInformation = row.state == FileRow::OfEarlierVersion && !isShown;
@@ -64,11 +62,7 @@ void ThumbJob::lookupCatalog()
 
 void ThumbJob::prepareToRead()
 {
-    mayStore = permission && permission->holdsFor(folderOfPath(listedPath));
-    // The sidecar of a link lies beside the file that it points to.
-    const QString target = isLink ? QFileInfo(path).canonicalFilePath() : QString();
-    if (!target.isEmpty())
-        path = target;
+    mayStore = permission && permission->holdsFor(folderOfPath(path));
 }
 
 void ThumbJob::read()
@@ -227,6 +221,16 @@ static int declinedMarks(const QString &path, const ZOV_METADATA_BLOCK *blocks, 
     return (declinesStars ? before & 0xFF : 0) | (declinesLabel ? before & 0xFF00 : 0);
 }
 
+static qint64 textSize(const ZovFileInfo &file)
+{
+    qint64 size = 0;
+    for (const int type : { ZOV_BLOCK_XMP, ZOV_BLOCK_PHOTOSHOP }) {
+        if (const ZOV_METADATA_BLOCK *block = zovFindMetadataBlock(file.info.metadata, type))
+            size += block->size;
+    }
+    return size;
+}
+
 // Cameras say of each photo that it has none, so the file must have had some when it was last read. A backup that was
 // fetched, or a photo whose sidecar has gone, knows nothing of later marks.
 int ThumbJob::removedMarks() const
@@ -235,11 +239,12 @@ int ThumbJob::removedMarks() const
     const QByteArray date = catalogDateText(modified);
     const bool knowsSidecars = sidecarDates != SidecarDates::Unknown && row.sidecarDates != SidecarDates::Unknown;
     const bool isOlder = date < row.modifiedDate || (knowsSidecars && sidecarDates < row.sidecarDates);
-    // Marks that are written here leave the photo its date, and let it grow by two bytes or more, at most by a packet's
-    // padding. A much larger one may be the backup from before a crop.
-    constexpr int leastGrowth = 2, mostGrowth = 3 << 10;
+    // Marks that are written here leave the photo its date, and only its texts grow, by two bytes or more. A backup from
+    // before a turn or a crop has other pixels, too.
+    constexpr int leastGrowth = 2;
     const qint64 growth = fileSize - row.size;
-    const bool hasGrown = date == row.modifiedDate && growth >= leastGrowth && growth <= mostGrowth;
+    const bool hasGrown = date == row.modifiedDate && growth >= leastGrowth
+        && growth == textSize(result->info) - textSize(row.matches ? row.info : row.formerInfo);
     const bool isNewer = date > row.modifiedDate || hasGrown || (knowsSidecars && sidecarDates > row.sidecarDates);
     const int before = lostSidecar || isOlder || !isNewer
         ? 0
@@ -251,7 +256,7 @@ void ThumbJob::noteFileRead()
 {
     const MetadataUpdateOptions &options = settings->metadataOptions;
     // Whoever asks for stars or a category wants each photo once, without the backups of earlier versions.
-    const bool isPhoto = !isSideFile(fileNameOfPath(listedPath));
+    const bool isPhoto = !isSideFile(fileNameOfPath(path));
     const auto both = [](bool rating, bool label) { return (rating ? 0xFF : 0) | (label ? 0xFF00 : 0); };
     marksInFile.emplace();
     marksInFile->marks = ItemData::ratingLabelFromXmp(result->info, result->metadataKinds & ThumbLoadResult::Xmp);
@@ -347,7 +352,7 @@ void ThumbJob::settleMarks()
 {
     int marks = 0;
     if (catalog) {
-        const int id = catalog->getRatingColorTag(listedPath, result->rating, result->colorLabel, result->tagged);
+        const int id = catalog->getRatingColorTag(path, result->rating, result->colorLabel, result->tagged);
         result->imageId = id > 0 ? id : -1;
         marks = packMarks(result->rating, result->colorLabel);
     }
@@ -371,7 +376,7 @@ std::shared_ptr<ThumbLoadResult> ThumbJob::finish()
         return nullptr;
     // Another list may have brought a new photo into the catalog since.
     if (catalog && row.imageId <= 0)
-        row.imageId = catalog->getImageId(listedPath);
+        row.imageId = catalog->getImageId(path);
     // What was read before our own writer came would take the user's marks back. The list has it read again.
     if (catalog && mustRead && marksInFile && sharedWithFile() != sharedBefore) {
         result->info.info.flags |= ZOV_INFO_UNREAD;
@@ -380,16 +385,16 @@ std::shared_ptr<ThumbLoadResult> ThumbJob::finish()
         result->hasCategories = catalog->imageHasTag(row.imageId);
     }
     if (unturnedInfo)
-        catalog->storeFile(listedPath, modified, fileSize, encodedThumbnail ? &*encodedThumbnail : nullptr,
+        catalog->storeFile(path, modified, fileSize, encodedThumbnail ? &*encodedThumbnail : nullptr,
             *unturnedInfo, int(ItemData::loadFlagsToItemFlags(result->metadataKinds)),
             sidecarDates == SidecarDates::Unknown ? row.sidecarDates : sidecarDates);
     settleMarks();
     if (!note.isEmpty() && result->imageId > 0) {
         if (const QString description = receiveMarks(note, result->imageId); !description.isEmpty())
             MarkWriter::instance()->add(
-                listedPath, { result->imageId, {}, settings->metadataOptions, {}, {}, description });
+                path, { result->imageId, {}, settings->metadataOptions, {}, {}, description });
         readAside([path = path] { platform::removeFileNote(path); });
-        catalog->getRatingColorTag(listedPath, result->rating, result->colorLabel, result->tagged);
+        catalog->getRatingColorTag(path, result->rating, result->colorLabel, result->tagged);
         result->hasCategories = catalog->imageHasTag(result->imageId);
     }
     if (!mayStore || !marksInFile)

@@ -83,13 +83,11 @@ private:
     const std::shared_ptr<CatalogPermission> permission;
     bool mayStore = false;
     bool ownMarksMayGo = false;
-    const QString listedPath; // which has the catalog's row
-    QString path;             // where a link leads
+    const QString path;
     QDateTime modified;
     qint64 fileSize;
     const qint64 sidecarDates;
     bool isFolder;
-    bool isLink;
     bool thumbnailOutdated;
     bool metadataRewritten;
     QSize displaySize;

@@ -246,8 +246,8 @@ private slots:
         write(0, 0);
         QCOMPARE(shown(), qMakePair(0, 0));
         const QByteArray backup = readFile(photo);
-        // The larger one is from before the photo was cropped.
-        for (const QByteArray &bytes : { backup, backup + QByteArray(50'000, ' ') }) {
+        // The larger ones are from before the photo was turned or cropped.
+        for (const QByteArray &bytes : { backup, backup + QByteArray(268, ' '), backup + QByteArray(50'000, ' ') }) {
             write(3, 2);
             QCOMPARE(shown(), qMakePair(3, 2));
             QVERIFY(testing::writeFile(photo, bytes));
@@ -270,6 +270,17 @@ private slots:
         QVERIFY(file.setFileTime(QDateTime::currentDateTime().addDays(1), QFileDevice::FileModificationTime));
         file.close();
         QCOMPARE(loadOne(photo)->rating, 4);
+    }
+
+    // git-annex keeps photos where nobody may write.
+    void starsOfASidecarBesideALinkShow()
+    {
+        const QString photo = folder.filePath("kept.jpg"), link = folder.filePath("link.jpg");
+        QVERIFY(writeJpeg(photo, quadrants(64, 48)));
+        QVERIFY(QFile::link(photo, link));
+        QVERIFY(writeFile(link + ".xmp", fourStars));
+        QCOMPARE(loadOne(link)->rating, 4);
+        QCOMPARE(loadOne(photo)->rating, 0);
     }
 
     void starsOfALostSidecarStay()
