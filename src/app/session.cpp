@@ -135,7 +135,7 @@ void Session::save(PageTabs *tabs, bool mayAsk)
         store.remove(holderKey);
     else
         store.setValue(holderKey, QStringList()); // the next that starts will hold them
-    // The user may have cancelled a logout, and closes the window now.
+    // The user may have cancelled a logout, or a login has started this window again, and he closes it now.
     if (store.contains(tabsOfThisWindow() + "session"))
         copyForLogin(store);
 }
@@ -156,8 +156,9 @@ void Session::restore(PageManager *pages, PageTabs *tabs, int layout)
     const QStringList entries = store.value(group + "session").toStringList();
     const int current = store.value(group + "sessionIdx", 0).toInt();
     const QVariantList origins = store.value(group + "sessionOrigins").toList();
-    // The desktop starts all windows at once, or none.
-    store.remove(isSameWindow ? group : windowsGroup);
+    // The desktop starts all windows at once, or none. After a crash it may do so again.
+    if (!isSameWindow)
+        store.remove(windowsGroup);
     if (entries.isEmpty() || (!isSameWindow && areTabsHeld(store)))
         return;
     if (store.contains(holderKey))

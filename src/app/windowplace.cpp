@@ -99,7 +99,7 @@ void WindowPlace::followScreen()
     if (window->windowHandle() && !platform::canKeepOnTop())
         connect(window->windowHandle(), &QWindow::screenChanged, start, [this] { fitToScreen(true); });
     QTimer::singleShot(patienceMs, start, [this, start] {
-        if (isFitted)
+        if (isFitted && !window->isFullScreen())
             fittedGeometry = window->saveGeometry();
         start->deleteLater();
     });
@@ -107,7 +107,8 @@ void WindowPlace::followScreen()
 
 void WindowPlace::store(const QByteArray &geometry) const
 {
-    // Who has left it as it was fitted wants his own size again on the larger screen.
-    if (geometry != fittedGeometry)
+    // Who has left it as it was fitted wants his own size again on the larger screen. Until it is known how that looks,
+    // nobody can say.
+    if (!isFitted || (!fittedGeometry.isEmpty() && geometry != fittedGeometry))
         AppSettings::instance()->settings().setValue(geometryKey, geometry);
 }

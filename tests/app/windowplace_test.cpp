@@ -63,6 +63,8 @@ private slots:
         place.restore();
         window.show();
         place.followScreen();
+        place.store(window.saveGeometry()); // after a quick look at a photo
+        QCOMPARE(settings.value("Start/geom").toByteArray(), geometry);
         QVERIFY(QSignalSpy(place.children().first(), &QObject::destroyed).wait()); // the start is over
         place.store(window.saveGeometry());
         QCOMPARE(settings.value("Start/geom").toByteArray(), geometry);
