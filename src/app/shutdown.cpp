@@ -42,6 +42,11 @@ void Shutdown::begin()
     // When the system ends us, nobody is there to read a message.
     if (!storeState() && !endRequested && !DlgSettings::hasToldOfUnsavedSettings())
         warnAboutUnsavedFile(nullptr, AppSettings::instance()->settings().fileName());
+    // What waits for a dead server can't be ended, and a desktop that logs out would wait for the window of that.
+    if (endRequested) {
+        window.hide();
+        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents); // tells the desktop
+    }
     application.leave();
     const QStringList kept = TemporaryFileList::instance()->takeChangedFiles();
     if (!kept.isEmpty() && !endRequested)
