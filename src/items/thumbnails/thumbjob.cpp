@@ -221,14 +221,10 @@ static int declinedMarks(const QString &path, const ZOV_METADATA_BLOCK *blocks, 
     return (declinesStars ? before & 0xFF : 0) | (declinesLabel ? before & 0xFF00 : 0);
 }
 
-static qint64 textSize(const ZovFileInfo &file)
+static qint64 xmpSize(const ZovFileInfo &file)
 {
-    qint64 size = 0;
-    for (const int type : { ZOV_BLOCK_XMP, ZOV_BLOCK_PHOTOSHOP }) {
-        if (const ZOV_METADATA_BLOCK *block = zovFindMetadataBlock(file.info.metadata, type))
-            size += block->size;
-    }
-    return size;
+    const ZOV_METADATA_BLOCK *block = zovFindMetadataBlock(file.info.metadata, ZOV_BLOCK_XMP);
+    return block ? block->size : 0;
 }
 
 // Cameras say of each photo that it has none, so the file must have had some when it was last read. A backup that was
@@ -239,16 +235,14 @@ int ThumbJob::removedMarks() const
     const QByteArray date = catalogDateText(modified);
     const bool knowsSidecars = sidecarDates != SidecarDates::Unknown && row.sidecarDates != SidecarDates::Unknown;
     const bool isOlder = date < row.modifiedDate || (knowsSidecars && sidecarDates < row.sidecarDates);
-    // Marks that are written here leave the photo its date, and only its texts grow, by two bytes or more. A backup from
-    // before a turn or a crop has other pixels, too.
+    // Marks that are written here leave the photo its date, and let its packet grow by two bytes or more each time. A
+    // backup has an earlier packet, even where its picture is larger.
     constexpr int leastGrowth = 2;
-    const qint64 growth = fileSize - row.size;
-    const bool hasGrown = date == row.modifiedDate && growth >= leastGrowth
-        && growth == textSize(result->info) - textSize(row.matches ? row.info : row.formerInfo);
+    const ZovFileInfo &former = row.matches ? row.info : row.formerInfo;
+    const bool hasGrown
+        = date == row.modifiedDate && fileSize > row.size && xmpSize(result->info) >= xmpSize(former) + leastGrowth;
     const bool isNewer = date > row.modifiedDate || hasGrown || (knowsSidecars && sidecarDates > row.sidecarDates);
-    const int before = lostSidecar || isOlder || !isNewer
-        ? 0
-        : ItemData::ratingLabelFromXmp(row.matches ? row.info : row.formerInfo, true);
+    const int before = lostSidecar || isOlder || !isNewer ? 0 : ItemData::ratingLabelFromXmp(former, true);
     return before ? declinedMarks(path, result->info.info.metadata, row, before) : 0;
 }
 

@@ -227,7 +227,7 @@ private slots:
     // Who synchronises folders finds the photo with its old date.
     void marksThatAnotherComputerRemovesGo()
     {
-        const QString photo = folder.filePath("synchronised.jpg");
+        QString photo;
         const QDateTime date(QDate(2024, 5, 1), QTime(10, 0));
         MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
         QSettings none(folder.filePath("none.ini"), QSettings::IniFormat);
@@ -240,19 +240,26 @@ private slots:
             const auto result = loadOne(photo);
             return QPair<int, int>(result->rating, result->colorLabel);
         };
-        QVERIFY(writeJpeg(photo, quadrants(64, 48)));
-        write(4, 1);
-        QCOMPARE(shown(), qMakePair(4, 1));
-        write(0, 0);
-        QCOMPARE(shown(), qMakePair(0, 0));
-        const QByteArray backup = readFile(photo);
-        // The larger ones are from before the photo was turned or cropped.
-        for (const QByteArray &bytes : { backup, backup + QByteArray(268, ' '), backup + QByteArray(50'000, ' ') }) {
-            write(3, 2);
-            QCOMPARE(shown(), qMakePair(3, 2));
-            QVERIFY(testing::writeFile(photo, bytes));
-            platform::setFileTimes(photo, 0, platform::fileTime(date));
-            QCOMPARE(shown(), qMakePair(3, 2));
+        for (const QString name : { "synchronised.jpg", "synchronised.tif" }) {
+            photo = folder.filePath(name);
+            ZOV_SAVE_PARAMS params;
+            zovSetDefaultSaveParams(&params);
+            params.formatIndex = int16_t(zovGetWritableFormatByPath(photo.toUtf8()));
+            const Bitmap picture = Bitmap::fromImage(quadrants(64, 48));
+            QCOMPARE(ZOV::save(photo, platform::WriteAs::ownFile(), picture.zovBitmap(), &params), ZOV_OK);
+            write(4, 1);
+            QCOMPARE(shown(), qMakePair(4, 1));
+            write(0, 0);
+            QCOMPARE(shown(), qMakePair(0, 0));
+            const QByteArray backup = readFile(photo);
+            // The larger ones are from before the photo was turned or cropped.
+            for (const int more : { 0, 268, 50'000 }) {
+                write(3, 2);
+                QCOMPARE(shown(), qMakePair(3, 2));
+                QVERIFY(testing::writeFile(photo, backup + QByteArray(more, ' ')));
+                platform::setFileTimes(photo, 0, platform::fileTime(date));
+                QCOMPARE(shown(), qMakePair(3, 2));
+            }
         }
     }
 
