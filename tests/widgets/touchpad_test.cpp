@@ -6,6 +6,7 @@
 #include <QScrollBar>
 #include <QStackedWidget>
 #include <QStringListModel>
+#include <QStyledItemDelegate>
 #include <QTabBar>
 #include <QTreeView>
 #include <QWheelEvent>
@@ -88,6 +89,15 @@ private:
     }
 };
 
+// As high with any font
+class Row : public QStyledItemDelegate {
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+
+private:
+    QSize sizeHint(const QStyleOptionViewItem &, const QModelIndex &) const override { return { 50, 17 }; }
+};
+
 } // namespace
 
 class TouchpadTest : public QObject {
@@ -137,6 +147,7 @@ private slots:
         list.setModel(&model);
         list.setVerticalScrollMode(QListView::ScrollPerPixel);
         tree.setModel(&model);
+        tree.setItemDelegate(new Row(&tree));
         choices.setModel(&model);
         for (int i = 0; i < 20; ++i)
             tabs.addTab(names[i]);
