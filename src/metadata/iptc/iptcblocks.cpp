@@ -58,14 +58,27 @@ bool storeIptcRecord(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, bool kee
 
 bool storeIptcAlone(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, bool keepUtf8)
 {
-    IptcRecord former;
+    IptcRecord former, told;
     readIptcRecord(*head, &former, IptcUtf8);
+    xmpToIptcRecord(*head, &told, false);
+    // A digest speaks for all texts. Where one that stays differs from XMP already, nobody knows which is newer.
+    bool isNewer = false, isDisputed = false;
     for (int dataset = 0; dataset < IptcDatasetCount; ++dataset) {
-        if (!isIptcListDataset(dataset) && iptcHasXmpMapping(dataset)
-            && iptcValues(&former, dataset) != iptcValues(record, dataset))
-            zovIptcNoteDigest(head);
+        const QByteArrayList now = iptcValues(record, dataset), inXmp = iptcValues(&told, dataset);
+        const auto isMissing = [&](const QByteArray &text) { return !now.contains(text); };
+        if (!iptcHasXmpMapping(dataset) || std::none_of(inXmp.begin(), inXmp.end(), isMissing))
+            continue;
+        const bool isChanged = now != iptcValues(&former, dataset);
+        isNewer |= isChanged;
+        isDisputed |= !isChanged && !now.isEmpty();
     }
-    return storeIptcRecord(head, record, keepUtf8, false);
+    const bool iptcCounts = zovIptcDigestIsOutdated(*head) || (isNewer && !isDisputed);
+    if (iptcCounts)
+        zovIptcNoteDigest(head);
+    const bool isStored = storeIptcRecord(head, record, keepUtf8, false);
+    if (!iptcCounts && zovIptcDigestIsOutdated(*head))
+        zovIptcForgetDigest(*head);
+    return isStored;
 }
 
 bool writeIptcMetadata(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, int mode, bool keepUtf8, bool withXmpKeywords,

@@ -8,7 +8,7 @@
 // Replaces the list's IPTC data by a UTF-8 record; an empty record removes them. Other resources of the block stay.
 // `xmpAgrees`: the XMP packet says the same, which other programs are told as well.
 bool storeIptcRecord(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, bool keepUtf8, bool xmpAgrees);
-// The same where XMP stays behind. A digest of the former data then tells which texts are newer.
+// The same where XMP stays behind. A digest of the former data then tells that these are newer, if all of them are.
 bool storeIptcAlone(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, bool keepUtf8);
 // False, with the list unchanged, when the mode needs the XMP packet and that is damaged. `changed`: see
 // iptcToXmpPacket().

@@ -336,12 +336,12 @@ bool readIptcByMode(const ZOV_METADATA_BLOCK *blocks, int mode, ZOV_IPTC *record
 
 void takeXmpTexts(const ZOV_METADATA_BLOCK *blocks, ZOV_IPTC *record)
 {
-    if (zovIptcDigestIsOutdated(blocks))
-        return;
+    const bool isOlder = zovIptcDigestIsOutdated(blocks);
     IptcRecord fromXmp;
     xmpToIptcRecord(blocks, &fromXmp, true);
     for (const Mapping &row : mappings) {
-        if (isIptcListDataset(row.dataset) || iptcValues(&fromXmp, row.dataset).isEmpty())
+        if (isIptcListDataset(row.dataset) || iptcValues(&fromXmp, row.dataset).isEmpty()
+            || (isOlder && !iptcValues(record, row.dataset).isEmpty()))
             continue;
         for (int dataset : { row.dataset, row.timeDataset }) {
             if (dataset)

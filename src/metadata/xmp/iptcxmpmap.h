@@ -32,7 +32,7 @@ void xmpToIptcRecord(const ZOV_METADATA_BLOCK *blocks, ZOV_IPTC *record, bool hi
 bool readIptcByMode(const ZOV_METADATA_BLOCK *blocks, int mode, ZOV_IPTC *record);
 // For an editor, where the user goes on from what he sees. Other programs change a text in XMP alone, or cut the IPTC
 // one to the length that its standard allows. So XMP's takes its place in the record, unless a digest tells that the
-// IPTC data are newer. Lists stay, as only the items that come and go are written.
+// IPTC one is newer. Lists stay, as only the items that come and go are written.
 void takeXmpTexts(const ZOV_METADATA_BLOCK *blocks, ZOV_IPTC *record);
 // What counts for a reader: HEIF files and some raw files have no room for IPTC data, and XMP says the same.
 QStringList shownIptcTexts(const ZOV_METADATA_BLOCK *blocks, int dataset);

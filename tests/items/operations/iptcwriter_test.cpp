@@ -149,6 +149,44 @@ private slots:
         }
     }
 
+    // An outdated one makes readers take all texts from the IPTC data. What another program has changed in XMP alone
+    // must not turn old for them.
+    void digestTellsWhatIsNewerOnlyIfAllIs()
+    {
+        constexpr int credit = 110;
+        const QByteArray title = "<photoshop:Headline>Old</photoshop:Headline>";
+        const struct {
+            QByteArray xmp;
+            Texts iptc, change;
+            bool isNewer;
+        } cases[] = {
+            { title, { { headline, "Old" } }, { { headline, "New" } }, true },
+            { title, { { headline, "Old" } }, { { headline, "" } }, true },
+            { title, { { headline, "Old" } }, { { credit, "me" } }, false }, // which XMP doesn't hide
+            { title, { { headline, "Older" } }, { { credit, "me" } }, false },
+            { title + "<photoshop:Credit>you</photoshop:Credit>", { { headline, "Older" } }, { { credit, "me" } },
+                false },
+            { title + "<photoshop:City>Rome</photoshop:City>", { { headline, "Old" }, { caption, "Sea" } },
+                { { headline, "New" } }, true },
+            { title + xmpArray("dc:subject", "Bag", { "Sea", "Boat" }),
+                { { headline, "Old" }, { IptcKeywords, "Sea" } }, { { headline, "New" } }, false },
+            { title + xmpArray("dc:subject", "Bag", { "Sea" })
+                    + xmpArray("lr:hierarchicalSubject", "Bag", { "Places|Sea" }),
+                { { headline, "Old" }, { IptcKeywords, "Boat;Sea" } }, { { headline, "New" } }, true },
+        };
+        for (const auto &c : cases) {
+            for (const bool hasDigest : { false, true }) {
+                Blocks blocks(c.xmp);
+                storeIptc(blocks, c.iptc);
+                if (hasDigest)
+                    zovIptcNoteDigest(&blocks.head);
+                QVERIFY(write(blocks, shownFields(blocks, IptcOnly), c.change, IptcOnly));
+                QCOMPARE(zovIptcDigestIsOutdated(blocks.head), c.isNewer);
+                QVERIFY(!zovIptcDigestIsCurrent(blocks.head));
+            }
+        }
+    }
+
     void datesGoBothWays()
     {
         const struct {

@@ -914,13 +914,15 @@ private slots:
     void iptcEditorShowsWhatWasTransferred()
     {
         makePhotos(1);
-        ExifTool::instance()->writeTags(
-            folder + "1.jpg", { "-IPTC:Caption-Abstract=old", "-XMP:Description=old" }, false, false);
+        ExifTool::instance()->writeTags(folder + "1.jpg",
+            { "-IPTC:Caption-Abstract=old", "-XMP:Description=old", "-IPTC:City=", "-XMP:City=Rome" }, false, false);
         AppSettings::instance()->settings().setValue("DlgTransfer/items", QStringList("IPTC:Caption"));
         AppSettings::instance()->settings().setValue("DlgTransfer/values", QStringList("new"));
         QVERIFY(run<DlgTransfer>({ 0 }, [](DlgTransfer *dialog) { press(dialog, Button::Ok); }));
-        run<DlgIptc>(
-            { 0 }, [](DlgIptc *dialog) { QCOMPARE(dialog->findChild<IptcEditBase *>("wCaption")->text(), "new"); });
+        run<DlgIptc>({ 0 }, [](DlgIptc *dialog) {
+            QCOMPARE(dialog->findChild<IptcEditBase *>("wCaption")->text(), "new");
+            QCOMPARE(dialog->findChild<IptcEditBase *>("wCity")->text(), "Rome");
+        });
         QCOMPARE(ExifTool::instance()->tagValue(folder + "1.jpg", "XMP:Description"), "old");
     }
 
