@@ -320,6 +320,7 @@ private:
     bool writeIptcOfFile();
     bool store(const EditedMetadata &now);
     void dropForbiddenBlocks(EditedMetadata *now) const;
+    bool hideInSecond(const XmpPacket &former, const XmpPacket &now, XmpPacket &packet) const;
     bool followInSidecar();
     bool writeSidecar();
     void takeNewerTexts();
@@ -517,18 +518,29 @@ bool PhotoChange::storeSidecar(const std::function<std::unique_ptr<XmpPacket>()>
     return xmp::attempt(serialize) && (text.isEmpty() || writeSidecarOf(path, text, options));
 }
 
+bool PhotoChange::hideInSecond(const XmpPacket &former, const XmpPacket &now, XmpPacket &packet) const
+{
+    bool isChanged = false;
+    if (!sidecar.second.isEmpty())
+        xmp::attempt([&] { isChanged = xmp::hideCleared(former, now, *secondPacket(sidecar, options), packet); });
+    return isChanged;
+}
+
 // Many programs believe the sidecar first, and so do we: some show only what stands there. One that others share isn't
-// split for what it lacks.
+// split for what it lacks. A second one isn't written, and would hide what only the file says anew.
 bool PhotoChange::followInSidecar()
 {
     if (!isJoined)
         return sidecar.packet.trimmed().isEmpty();
     const bool isRepetition = flags & (WriteRepeated | WriteSidecarOnly);
-    const bool takesAll = !isRepetition && !beginsSidecar() && !isSharedSidecar(path, sidecar, options);
+    const bool takesAll
+        = !sidecar.second.isEmpty() || (!isRepetition && !beginsSidecar() && !isSharedSidecar(path, sidecar, options));
     return storeSidecar([&] {
         auto packet = xmp::parse(sidecar.packet);
-        const bool isChanged = xmp::carryChange(*xmp::parse(before.blocks), *xmp::parse(after.blocks), *packet,
-            takesAll ? xmp::Carry::AllButExif : xmp::Carry::Repeated);
+        const auto former = xmp::parse(before.blocks), now = xmp::parse(after.blocks);
+        bool isChanged
+            = xmp::carryChange(*former, *now, *packet, takesAll ? xmp::Carry::AllButExif : xmp::Carry::Repeated);
+        isChanged |= hideInSecond(*former, *now, *packet);
         return isChanged ? std::move(packet) : nullptr;
     });
 }
@@ -545,9 +557,7 @@ bool PhotoChange::writeSidecar()
         XmpPacket nothing;
         bool isChanged = xmp::carryChange(*former, *now, beginsSidecar() ? nothing : *packet);
         isChanged |= xmp::hideCleared(*former, *now, *ownPacket(lower.blocks), *packet);
-        if (!sidecar.second.isEmpty())
-            xmp::attempt(
-                [&] { isChanged |= xmp::hideCleared(*former, *now, *secondPacket(sidecar, options), *packet); });
+        isChanged |= hideInSecond(*former, *now, *packet);
         // The file's own colour, which another one has hidden so far
         if (isNewLabel && !label && colorLabelOf(XmpMetadata(own.blocks), options)
             && !packet->property(xmp::basic, "Label"))

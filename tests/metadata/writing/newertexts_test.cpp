@@ -18,23 +18,38 @@ class NewerTextsTest : public ModelTestBase {
     QString photo() const { return folder + "a.jpg"; }
     QString sidecar() const { return folder + "a.xmp"; }
 
-    // As another program does it, which knows the one place alone.
-    void setElsewhere(const QString &path, const Texts &texts) const
+    static void setTexts(XmpMetadata &xmp, const Texts &texts)
     {
-        EditedMetadata metadata = path == sidecar() ? readSidecarMetadata(path) : readEmbeddedMetadata(path);
-        XmpMetadata xmp(metadata.blocks);
         for (auto text = texts.begin(); text != texts.end(); ++text) {
             if (text.key() == "dc.subject")
                 xmp.setKeywords(text->toStringList(), {});
             else
                 xmp.setValue(text.key(), text->toString());
         }
+    }
+
+    // As another program does it, which knows the one place alone.
+    void setElsewhere(const QString &path, const Texts &texts) const
+    {
+        EditedMetadata metadata = path == sidecar() ? readSidecarMetadata(path) : readEmbeddedMetadata(path);
+        XmpMetadata xmp(metadata.blocks);
+        setTexts(xmp, texts);
         QVERIFY(xmp.save(&metadata.blocks));
         const QByteArray packet = metadata.blockData(ZOV_BLOCK_XMP);
         if (path == sidecar())
             QVERIFY(testing::writeFile(path, packet));
         else
             QCOMPARE(writeXmpToFile(path, packet), 0);
+    }
+
+    QString second() const { return photo() + ".xmp"; }
+    void setInSecond(const Texts &texts) const
+    {
+        EditedMetadata metadata = readSidecarMetadata(second());
+        XmpMetadata xmp(metadata.blocks);
+        setTexts(xmp, texts);
+        QVERIFY(xmp.save(&metadata.blocks));
+        QVERIFY(testing::writeFile(second(), metadata.blockData(ZOV_BLOCK_XMP).replace("Exempi", "Exiv2")));
     }
 
     void setHere(const Texts &texts) const
@@ -250,15 +265,6 @@ private slots:
     // darktable reads "a.xmp" when it takes the photo in, and writes "a.jpg.xmp" from then on.
     void aSecondSidecarCountsLikeThePhoto()
     {
-        const QString second = photo() + ".xmp";
-        const auto setInSecond = [&](const Texts &texts) {
-            EditedMetadata metadata = readSidecarMetadata(second);
-            XmpMetadata xmp(metadata.blocks);
-            for (auto text = texts.begin(); text != texts.end(); ++text)
-                xmp.setValue(text.key(), text->toString());
-            QVERIFY(xmp.save(&metadata.blocks));
-            QVERIFY(testing::writeFile(second, metadata.blockData(ZOV_BLOCK_XMP).replace("Exempi", "Exiv2")));
-        };
         const auto marks
             = [&] { return shown("xmp.Rating") + ' ' + shown("dc.title") + ' ' + shown("photoshop.City"); };
         makePicture("a.jpg", 16, 16);
@@ -275,10 +281,44 @@ private slots:
         QCOMPARE(marks(), "2 Third ");
         setHere({ { "xmp.Rating", 4 } });
         QCOMPARE(marks(), "4 Third ");
-        QVERIFY(testing::writeFile(second, "<x:xmpmeta"));
+        QVERIFY(testing::writeFile(second(), "<x:xmpmeta"));
         QCOMPARE(marks(), "4 Third ");
         setHere({ { "xmp.Rating", 3 } });
         QCOMPARE(marks(), "3 Third ");
+    }
+
+    // It isn't written, so what has been cleared or corrected stands there for good.
+    void aSecondSidecarBringsNothingBack()
+    {
+        const auto savePicture = [this](const Texts &texts) {
+            const EditedMetadata read = readMetadata(photo());
+            EditedMetadata shown(read.blocks);
+            XmpMetadata xmp(shown.blocks);
+            setTexts(xmp, texts);
+            QVERIFY(xmp.save(&shown.blocks));
+            PictureTexts picture(photo(), read.blocks, shown.blocks);
+            QCOMPARE(writeXmpToFile(photo(), picture.ofFile().blockData(ZOV_BLOCK_XMP)), 0);
+            QVERIFY(picture.letSidecarFollow(photo()));
+        };
+        const Texts former = { { "dc.title", "Harbour" }, { "photoshop.City", "Oslo" },
+            { "dc.subject", QStringList{ "Boat", "Sea" } } };
+        const std::function<void(const Texts &)> ways[]
+            = { [this](const Texts &texts) { setHere(texts); }, savePicture };
+        for (const auto &change : ways) {
+            for (const bool intoSidecar : { false, true }) {
+                for (const Texts &inFirst : { former, Texts{ { "photoshop.Headline", "News" } } }) {
+                    for (const QString &file : { sidecar(), second() })
+                        QFile::remove(file);
+                    makePicture("a.jpg", 16, 16);
+                    setElsewhere(photo(), former);
+                    setElsewhere(sidecar(), inFirst);
+                    setInSecond(former);
+                    options().updateSidecar = intoSidecar;
+                    change({ { "dc.title", "" }, { "photoshop.City", "Rome" }, { "dc.subject", QStringList() } });
+                    QCOMPARE(shown("dc.title") + shown("photoshop.City") + shown("dc.subject"), "Rome");
+                }
+            }
+        }
     }
 
     // "a.png" would show the texts and stars of "a.jpg".
