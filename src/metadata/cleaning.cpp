@@ -12,8 +12,11 @@ bool cleanBlocks(ZOV_METADATA_BLOCK **blocks, int flags)
 
 bool holdsAnyOf(const ZOV_METADATA_BLOCK *blocks, int flags)
 {
-    EditedMetadata cleaned(blocks);
-    return !cleanBlocks(&cleaned.blocks, flags) || !areSameBlocks(blocks, cleaned.blocks);
+    EditedMetadata telling(blocks);
+    if (!zovExifTells(blocks))
+        zovRemoveMetadataBlocks(&telling.blocks, ZOV_BLOCK_EXIF);
+    EditedMetadata cleaned(telling.blocks);
+    return !cleanBlocks(&cleaned.blocks, flags) || !areSameBlocks(telling.blocks, cleaned.blocks);
 }
 
 bool holdsAnyOf(const ZOV_FILEINFO &file, int flags)

@@ -1,5 +1,6 @@
 // What is gone when somebody has removed it: the same in the viewer, in a batch and before an upload.
 #include "image/metadataedits.h"
+#include "image/zovfrontend.h"
 #include "metadata/cleaning.h"
 #include "tests/image/testimages.h"
 #include "tests/metadata/xmp/packets.h"
@@ -102,6 +103,32 @@ private slots:
             edits.clean(c.flags, file);
             edits.applyTo(file);
             QCOMPARE(left(file.info.metadata), c.left);
+        }
+    }
+
+    // How it lies and Adobe's colours stay, since they belong to the picture.
+    void aCleanedPhotoTellsNothing()
+    {
+        QTemporaryDir folder;
+        const uint32_t adobeRgb = 0x333052, artist = 0x6E6E41;
+        for (const int orientation : { 1, 6 }) {
+            for (const bool isAdobeRgb : { false, true }) {
+                const QString path = folder.filePath(QString("%1%2.jpg").arg(orientation).arg(isAdobeRgb));
+                ZOV_TAG items[] = { { 274, ZOV_TAG_SHORT, ZOV_IFD_MAIN, 1, uint32_t(orientation), 2, nullptr },
+                    { 315, ZOV_TAG_ASCII, ZOV_IFD_MAIN, 4, artist, 4, nullptr },
+                    { 1, ZOV_TAG_ASCII, ZOV_IFD_INTEROP, 4, adobeRgb, 4, nullptr } };
+                const ZOV_TAG_LIST tags = { items, isAdobeRgb ? 3 : 2, 0 };
+                const Bitmap picture = Bitmap::fromImage(quadrants(8, 8));
+                picture.zovBitmap()->metadata = zovBuildExifBlock(&tags);
+                QCOMPARE(picture.save(path, -1), ZOV_OK);
+                for (const bool isClean : { false, true }) {
+                    ZovFileInfo file;
+                    QCOMPARE(ZOV::readInfo(path, file), ZOV_OK);
+                    QCOMPARE(zovExifHasBlock(file.info.metadata) != 0, !isClean || orientation > 1 || isAdobeRgb);
+                    QCOMPARE(holdsAnyOf(file.info, ZOV_CLEAN_EXIF), !isClean);
+                    QVERIFY(zovJpegCleanInPlace(QFile::encodeName(path), ZOV_CLEAN_EXIF, nullptr));
+                }
+            }
         }
     }
 

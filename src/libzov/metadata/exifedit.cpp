@@ -303,6 +303,32 @@ void zovExifRemoveThumbnail(ZOV_METADATA_BLOCK *list, int more)
     zovExifStrip(list, ZOV_STRIP_THUMBNAIL | (more ? ZOV_STRIP_INTEROP | ZOV_STRIP_MAKER_NOTE : 0));
 }
 
+static bool isOfPicture(const TiffEntry &entry)
+{
+    // Those without a name are the place of the colour samples, versions, components, gamma and the interoperability
+    // index.
+    static const int tags[] = { TiffTag::Orientation, TiffTag::XResolution, TiffTag::YResolution,
+        TiffTag::ResolutionUnit, TiffTag::ColorSpace, TiffTag::PixelXDimension, TiffTag::PixelYDimension,
+        TiffTag::ExifPointer, TiffTag::InteropPointer, 531, 36864, 37121, 40960, 42240, 1, 2 };
+    return std::find(std::begin(tags), std::end(tags), entry.tag) != std::end(tags);
+}
+
+bool zovExifTells(const ZOV_METADATA_BLOCK *list)
+{
+    const auto tells = [](const TiffDirectory &directory) {
+        return directory.isCutOff || !directory.lostTags.empty()
+            || !std::all_of(directory.entries.begin(), directory.entries.end(), isOfPicture);
+    };
+    for (; list; list = list->next) {
+        ExifBlock exif;
+        if (list->type == ZOV_BLOCK_EXIF
+            && (!exif.open(list->data, size_t(list->size))
+                || std::any_of(exif.directories.begin(), exif.directories.end(), tells)))
+            return true;
+    }
+    return false;
+}
+
 int zovRemoveMetadata(ZOV_METADATA_BLOCK **head, int flags)
 {
     if (!head)

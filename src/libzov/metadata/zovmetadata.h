@@ -243,6 +243,9 @@ enum {
     ZOV_CLEAN_EVERYTHING = 223,
 };
 
+// Whether EXIF data say more than how the picture is to be shown. Programs that clean photos leave that, or write it
+// anew. Also when they can't be read.
+bool zovExifTells(const ZOV_METADATA_BLOCK *list);
 // Removes the EXIF, IPTC, ICC and XMP blocks or the thumbnail from a list. A PNG file's texts go with EXIF. Answers 1.
 int zovRemoveMetadata(ZOV_METADATA_BLOCK **head, int flags);
 

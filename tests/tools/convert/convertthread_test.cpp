@@ -244,13 +244,15 @@ private slots:
     {
         settings.format = zovGetFormatIndexByName("bmp");
         settings.checkFilesize = true;
+        QVERIFY(writeJpeg(at("in/a/preview.jpg"), picture(50, 30, 5), picture(16, 10, 5)));
         const struct {
             const char *input;
             bool keepsMetadata, cleans;
             const char *result;
-        } cases[] = { { "turned.jpg", true, false, "turned.jpg" }, { "turned.jpg", false, false, "turned.bmp" },
-            { "turned.jpg", true, true, "turned.bmp" }, { "2.jpg", false, false, "2.jpg" },
-            { "2.jpg", true, true, "2.jpg" } };
+        } cases[] = { { "preview.jpg", true, false, "preview.jpg" }, { "preview.jpg", false, false, "preview.bmp" },
+            { "preview.jpg", true, true, "preview.bmp" }, { "2.jpg", false, false, "2.jpg" },
+            { "2.jpg", true, true, "2.jpg" }, { "turned.jpg", false, false, "turned.jpg" },
+            { "turned.jpg", true, true, "turned.jpg" } };
         for (const auto &c : cases) {
             settings.inputs = QStringList(at("in/a/") + c.input);
             settings.keepMeta = c.keepsMetadata;
