@@ -43,10 +43,9 @@ static std::unique_ptr<XmpPacket> secondPacket(const Sidecar &sidecar, const Met
     return xmp::textsOf(*packet);
 }
 
-// Those of the file, under those of a second sidecar. `unread`: which of them it has in an unknown code page.
-static std::unique_ptr<XmpPacket> textsBeside(const Sidecar &sidecar, const QString &path,
-    const ZOV_METADATA_BLOCK *blocks, const MetadataUpdateOptions &options,
-    std::vector<xmp::Property> *unread = nullptr)
+// `unread`: which of them it has in an unknown code page.
+static std::unique_ptr<XmpPacket> textsOfFile(
+    const QString &path, const ZOV_METADATA_BLOCK *blocks, std::vector<xmp::Property> *unread = nullptr)
 {
     auto packet = xmp::parse(blocks);
     if (!isCameraRawFile(path)) { // whose IPTC data only ExifTool finds
@@ -54,11 +53,7 @@ static std::unique_ptr<XmpPacket> textsBeside(const Sidecar &sidecar, const QStr
         if (unread)
             *unread = std::move(lacking);
     }
-    if (sidecar.second.isEmpty())
-        return packet;
-    auto second = secondPacket(sidecar, options);
-    xmp::complete(*second, *packet);
-    return second;
+    return packet;
 }
 
 // Of the sidecar's texts, those that have been said anew beside it.
@@ -66,12 +61,13 @@ static bool takeNewer(XmpPacket &packet, const Sidecar &sidecar, const QString &
     const MetadataUpdateOptions &options)
 {
     bool isChanged = false;
+    const auto take = [&](xmp::Teller teller, const XmpPacket &texts) {
+        isChanged |= xmp::takeNewer(packet, teller, texts, PathParts(path).extension);
+    };
     if (xmp::hasNote(packet)) {
-        xmp::attempt([&] {
-            const auto texts
-                = textsBeside(xmp::knowsSecondSidecar(packet) ? sidecar : Sidecar(), path, blocks, options);
-            isChanged = xmp::takeNewer(packet, *texts, PathParts(path).extension);
-        });
+        if (!sidecar.second.isEmpty())
+            xmp::attempt([&] { take(xmp::Teller::SecondSidecar, *secondPacket(sidecar, options)); });
+        xmp::attempt([&] { take(xmp::Teller::Photo, *textsOfFile(path, blocks)); });
     }
     return isChanged;
 }
@@ -492,8 +488,13 @@ void PhotoChange::noteTexts(XmpPacket &packet) const
     // What can't be read isn't silent, and would seem new once it can.
     const bool isKnown = file.formatIndex >= 0 && xmp::attempt([&] {
         std::vector<xmp::Property> unread;
-        const auto texts = textsBeside(sidecar, path, file.blocks, options, &unread);
-        xmp::noteTexts(packet, *texts, unread, PathParts(path).extension, flags & WriteSidecarOnly);
+        const auto note = [&](xmp::Teller teller, const XmpPacket &texts) {
+            xmp::noteTexts(packet, teller, texts, unread, PathParts(path).extension, flags & WriteSidecarOnly);
+        };
+        const auto texts = textsOfFile(path, file.blocks, &unread);
+        note(xmp::Teller::Photo, *texts);
+        // A program that takes the photo in only later begins with what the photo says.
+        note(xmp::Teller::SecondSidecar, sidecar.second.isEmpty() ? *texts : *secondPacket(sidecar, options));
     });
     if (!isKnown)
         xmp::forgetNote(packet);

@@ -10,10 +10,9 @@
 
 using platform::XmpNode;
 using platform::XmpPacket;
-using xmp::noteName;
 using xmp::Property;
 
-static const char keywordTopic[] = "keywords", faceTopic[] = "faces", secondSidecar[] = "second=/";
+static const char keywordTopic[] = "keywords", faceTopic[] = "faces";
 
 namespace {
 
@@ -122,12 +121,20 @@ static QByteArray told(const xmp::Keywords &keywords)
     return checksumsOf(texts);
 }
 
-static Note readNote(const XmpPacket &sidecar, const QString &extension)
+static QByteArray noteOf(xmp::Teller teller)
+{
+    return teller == xmp::Teller::Photo ? xmp::noteName : "lastWrittenBeside";
+}
+
+static Note readNote(const XmpPacket &sidecar, xmp::Teller teller, const QString &extension)
 {
     Note note;
-    const auto node = sidecar.property(xmp::ownSchema, noteName);
+    const auto node = sidecar.property(xmp::ownSchema, noteOf(teller));
     QByteArrayList entries = node ? node->value.split(' ') : QByteArrayList();
     if (entries.isEmpty() || entries.takeFirst() != extension.toLower().toUtf8())
+        return note;
+    // Some sidecars have one note of both, which can't tell whose text was hidden by the other's.
+    if (entries.contains("second=/"))
         return note;
     for (const QByteArray &entry : qAsConst(entries)) {
         const int equals = entry.indexOf('='), slash = entry.indexOf('/', equals);
@@ -137,15 +144,15 @@ static Note readNote(const XmpPacket &sidecar, const QString &extension)
     return note;
 }
 
-void xmp::noteTexts(XmpPacket &sidecar, const XmpPacket &photo, const std::vector<Property> &unread,
+void xmp::noteTexts(XmpPacket &sidecar, Teller teller, const XmpPacket &texts, const std::vector<Property> &unread,
     const QString &extension, bool onlyChanged)
 {
     const auto isUnread = [&](const Property &property) {
         const Property named{ property.schema, property.path.mid(property.path.indexOf(':') + 1) };
         return std::count(unread.begin(), unread.end(), named) > 0;
     };
-    const Note former = onlyChanged ? readNote(sidecar, extension) : Note();
-    QByteArrayList entries{ extension.toLower().toUtf8(), secondSidecar };
+    const Note former = onlyChanged ? readNote(sidecar, teller, extension) : Note();
+    QByteArrayList entries{ extension.toLower().toUtf8() };
     const auto add = [&](const QByteArray &name, const Checksums &now) {
         const auto found = former.find(name);
         const Checksums &noted = found != former.end() && found->second.sidecar == now.sidecar ? found->second : now;
@@ -155,11 +162,11 @@ void xmp::noteTexts(XmpPacket &sidecar, const XmpPacket &photo, const std::vecto
         const bool isTold = std::any_of(topic.properties.begin(), topic.properties.end(),
             [&](const Property &property) { return sidecar.property(property.schema, property.path).has_value(); });
         if (isTold && std::none_of(topic.properties.begin(), topic.properties.end(), isUnread))
-            add(topic.name, { told(photo, topic), told(sidecar, topic) });
+            add(topic.name, { told(texts, topic), told(sidecar, topic) });
     }
     if (!isUnread({ dublinCore, "subject" }))
-        add(keywordTopic, { told(keywordsOf(photo)), told(keywordsOf(sidecar)) });
-    sidecar.setProperty(ownSchema, noteName, entries.join(' '));
+        add(keywordTopic, { told(keywordsOf(texts)), told(keywordsOf(sidecar)) });
+    sidecar.setProperty(ownSchema, noteOf(teller), entries.join(' '));
 }
 
 bool xmp::hasNote(const XmpPacket &sidecar)
@@ -169,13 +176,8 @@ bool xmp::hasNote(const XmpPacket &sidecar)
 
 void xmp::forgetNote(XmpPacket &sidecar)
 {
-    sidecar.removeProperty(ownSchema, noteName);
-}
-
-bool xmp::knowsSecondSidecar(const XmpPacket &sidecar)
-{
-    const auto note = sidecar.property(ownSchema, noteName);
-    return note && note->value.split(' ').contains(secondSidecar);
+    for (const Teller teller : { Teller::Photo, Teller::SecondSidecar })
+        sidecar.removeProperty(ownSchema, noteOf(teller));
 }
 
 static void copy(const XmpPacket &from, const Topic &topic, XmpPacket &to)
@@ -238,23 +240,23 @@ static bool takeNewerKeywords(XmpPacket &sidecar, const XmpPacket &photo, const 
     return !(result == present);
 }
 
-bool xmp::takeNewer(XmpPacket &sidecar, const XmpPacket &photo, const QString &extension)
+bool xmp::takeNewer(XmpPacket &sidecar, Teller teller, const XmpPacket &texts, const QString &extension)
 {
-    const Note note = readNote(sidecar, extension);
+    const Note note = readNote(sidecar, teller, extension);
     if (note.empty())
         return false;
     XmpPacket before, after;
-    for (const Topic &topic : topicsOf(photo)) {
+    for (const Topic &topic : topicsOf(texts)) {
         const auto noted = note.find(topic.name);
-        if (noted == note.end() || !isNews(topic, told(photo, topic), noted->second.photo)
+        if (noted == note.end() || !isNews(topic, told(texts, topic), noted->second.photo)
             || told(sidecar, topic) != noted->second.sidecar)
             continue;
-        copy(photo, topic, after);
+        copy(texts, topic, after);
         // Where they didn't agree, a list keeps what only the sidecar has.
         if (!topic.isList || noted->second.photo == noted->second.sidecar)
             copy(sidecar, topic, before);
     }
     const auto keywords = note.find(keywordTopic);
-    const bool hasNewKeywords = keywords != note.end() && takeNewerKeywords(sidecar, photo, keywords->second);
+    const bool hasNewKeywords = keywords != note.end() && takeNewerKeywords(sidecar, texts, keywords->second);
     return carryChange(before, after, sidecar) || hasNewKeywords;
 }

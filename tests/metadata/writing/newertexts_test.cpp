@@ -52,6 +52,17 @@ class NewerTextsTest : public ModelTestBase {
         QVERIFY(testing::writeFile(second(), metadata.blockData(ZOV_BLOCK_XMP).replace("Exempi", "Exiv2")));
     }
 
+    // Former versions noted the photo's texts alone, or one checksum of what both say together.
+    bool writeFormerNote(const QByteArray &kind) const
+    {
+        const auto packet = xmp::parse(testing::readFile(sidecar()));
+        const auto ofSecond = packet->property(xmp::ownSchema, "lastWrittenBeside");
+        packet->removeProperty(xmp::ownSchema, "lastWrittenBeside");
+        if (kind == "both")
+            packet->setProperty(xmp::ownSchema, "lastWritten", ofSecond->value + " second=/");
+        return testing::writeFile(sidecar(), packet->serialize());
+    }
+
     void setHere(const Texts &texts) const
     {
         QVERIFY(writeXmpFields(photo(), texts, options(), XmpAlsoIptc) != Written::Failed);
@@ -285,6 +296,81 @@ private slots:
         QCOMPARE(marks(), "4 Third ");
         setHere({ { "xmp.Rating", 3 } });
         QCOMPARE(marks(), "3 Third ");
+    }
+
+    // Who cleans up another program's sidecars keeps his own stars and texts.
+    void photoAndSecondSidecarSpeakForThemselves()
+    {
+        const auto texts = [](const char *stars, const char *title, const char *keywords) {
+            Texts all;
+            if (*stars)
+                all["xmp.Rating"] = stars;
+            if (*title)
+                all["dc.title"] = title;
+            if (*keywords)
+                all["dc.subject"] = QString(keywords).split(',');
+            return all;
+        };
+        const auto ofDarktable = [](Texts texts) {
+            texts["dt.xmp_version"] = 5;
+            return texts;
+        };
+        const Texts none, inPhoto = texts("0", "File", "Sea,Sky"), theirs = texts("3", "Theirs", "Sea,Sky");
+        const char kept[] = "4 Mine Sea, Sky, Own";
+        const struct {
+            const char *what;
+            Texts second, secondLater, photoLater;
+            const char *wanted;
+            QByteArray formerNote = {};
+        } cases[] = {
+            { "stays", theirs, theirs, none, kept },
+            { "goes", theirs, none, none, kept },
+            { "loses its title", theirs, texts("3", "", "Sea,Sky"), none, kept },
+            { "loses all but its title", theirs, texts("", "Theirs", ""), none, kept },
+            { "loses its stars in darktable", ofDarktable(theirs), ofDarktable(texts("1", "Theirs", "Sea,Sky")), none,
+                kept },
+            { "gets stars", theirs, texts("5", "Theirs", "Sea,Sky"), none, "5 Mine Sea, Sky, Own" },
+            { "gets a title", theirs, texts("3", "New", "Sea,Sky"), none, "4 New Sea, Sky, Own" },
+            { "loses a keyword", theirs, texts("3", "Theirs", "Sea"), none, "4 Mine Sea, Own" },
+            { "gets its first keyword", texts("3", "", ""), texts("3", "", "Beach"), none,
+                "4 Mine Sea, Sky, Own, Beach" },
+            { "comes later, with what the photo says", none, inPhoto, none, kept },
+            { "comes later, with news", none, texts("5", "File", "Sea,Sky,Beach"), none,
+                "5 Mine Sea, Sky, Own, Beach" },
+            { "goes, and the photo gets stars", theirs, none, texts("5", "", ""), "5 Mine Sea, Sky, Own" },
+            { "stays, and the photo gets a title", theirs, theirs, texts("", "New", ""), "4 New Sea, Sky, Own" },
+            { "stays beside a note of the photo", theirs, theirs, none, kept, "photo" },
+            { "goes beside a note of the photo", theirs, none, texts("5", "", ""), "5 Mine Sea, Sky, Own", "photo" },
+            { "stays beside a note of both", theirs, theirs, none, kept, "both" },
+            { "goes beside a note of both", theirs, none, none, kept, "both" },
+        };
+        options().updateSidecar = true;
+        QStringList wrong;
+        for (const auto &c : cases) {
+            const auto setSecond = [&](const Texts &texts) {
+                QFile::remove(second());
+                if (!texts.isEmpty())
+                    setInSecond(texts);
+            };
+            const auto marks
+                = [&] { return shown("xmp.Rating") + ' ' + shown("dc.title") + ' ' + shown("dc.subject"); };
+            QFile::remove(sidecar());
+            makePicture("a.jpg", 16, 16);
+            setElsewhere(photo(), inPhoto);
+            setElsewhere(sidecar(), texts("4", "Mine", "Sea,Sky,Own"));
+            setSecond(c.second);
+            setHere({ { "photoshop.Headline", "Typed" } });
+            if (!c.formerNote.isEmpty())
+                QVERIFY(writeFormerNote(c.formerNote));
+            setSecond(c.secondLater);
+            setElsewhere(photo(), c.photoLater);
+            const QString read = marks();
+            // Also once the sidecar has been written again
+            setHere({ { "photoshop.Headline", "Typed again" } });
+            if (read != c.wanted || marks() != c.wanted)
+                wrong.append(QString("%1: %2, then %3").arg(c.what, read, marks()));
+        }
+        QVERIFY2(wrong.isEmpty(), qPrintable(wrong.join('\n')));
     }
 
     // It isn't written, so what has been cleared or corrected stands there for good.
