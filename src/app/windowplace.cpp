@@ -33,6 +33,19 @@ static int takeScreenWidth(QByteArray &geometry)
     return width;
 }
 
+// Its own size and whether it is maximized. The rest may change by itself, as when the desktop's panel appears.
+static std::pair<QSize, bool> shapeOf(const QByteArray &geometry)
+{
+    QDataStream stream(geometry);
+    constexpr int headerSize = 8;
+    stream.skipRawData(headerSize);
+    QRect frame, normal;
+    qint32 screen = 0;
+    bool isMaximized = false;
+    stream >> frame >> normal >> screen >> isMaximized;
+    return { normal.size(), isMaximized };
+}
+
 static const QScreen *largestScreen()
 {
     const QList<QScreen *> screens = QGuiApplication::screens();
@@ -60,16 +73,19 @@ void WindowPlace::restore()
     const QSize fixed = settings.value("Start/fixedSize").toSize();
     QByteArray geometry = settings.value(geometryKey).toByteArray();
     const int screenWidth = takeScreenWidth(geometry);
-    const bool restored = window->restoreGeometry(geometry);
+    // A window that was always maximized may have no size of its own.
+    const bool restored = window->restoreGeometry(geometry) && shapeOf(geometry).first.isValid();
+    const Qt::WindowStates state = window->windowState();
     // Wayland chooses the screen itself, and tells it only later; see followScreen().
     if (!platform::canKeepOnTop())
         window->move(largestScreen()->geometry().center() - window->rect().center());
-    if (restored) {
-        fitToScreen(window->screen()->size().width() != screenWidth);
-    } else if (fixed.isEmpty()) {
+    if (!restored && fixed.isEmpty()) {
         takeFirstSize(window);
         isFitted = screenWidth > 0; // Qt refuses what is far too wide
     }
+    window->setWindowState(window->windowState() | state); // what is moved or resized is no longer maximized
+    if (restored)
+        fitToScreen(window->screen()->size().width() != screenWidth);
     if (!fixed.isEmpty())
         window->resize(fixed);
     platform::trace("LUMORA restoreGeometry after : %d %d \n", window->width(), window->height());
@@ -109,6 +125,6 @@ void WindowPlace::store(const QByteArray &geometry) const
 {
     // Who has left it as it was fitted wants his own size again on the larger screen. Until it is known how that looks,
     // nobody can say.
-    if (!isFitted || (!fittedGeometry.isEmpty() && geometry != fittedGeometry))
+    if (!isFitted || (!fittedGeometry.isEmpty() && shapeOf(geometry) != shapeOf(fittedGeometry)))
         AppSettings::instance()->settings().setValue(geometryKey, geometry);
 }

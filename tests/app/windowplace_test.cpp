@@ -14,7 +14,11 @@ static QByteArray geometryOf(const QSize &size, bool maximized, qint32 screenWid
     if (maximized)
         window.setWindowState(Qt::WindowMaximized);
     QByteArray geometry = window.saveGeometry();
-    constexpr int widthPlace = 46;
+    QByteArray normal;
+    QDataStream stream(&normal, QIODevice::WriteOnly);
+    stream << QRect(QPoint(), size);
+    constexpr int normalPlace = 24, widthPlace = 46;
+    geometry.replace(normalPlace, normal.size(), normal);
     qToBigEndian(screenWidth, geometry.data() + widthPlace);
     return geometry;
 }
@@ -33,12 +37,11 @@ private slots:
             int screenWidth;
             bool stays;
         } cases[] = {
-            { screen - QSize(0, 20), false, width, true },
-            { screen * 0.8, false, larger, true },
+            { screen - QSize(0, 20), false, width, true }, { screen * 0.8, false, larger, true },
             { screen * 1.4, false, larger, false },
             { screen - QSize(0, 20), false, larger, false }, // with its title it would be too high
-            { screen * 0.8, true, larger, true },
-            { screen * 1.4, true, larger, false },
+            { screen * 0.8, true, larger, true }, { screen * 1.4, true, larger, false },
+            { { -1, -1 }, true, width, false }, // a window that was always maximized, on Wayland
         };
         for (const auto &c : cases) {
             AppSettings::instance()->settings().setValue(
@@ -66,6 +69,7 @@ private slots:
         place.store(window.saveGeometry()); // after a quick look at a photo
         QCOMPARE(settings.value("Start/geom").toByteArray(), geometry);
         QVERIFY(QSignalSpy(place.children().first(), &QObject::destroyed).wait()); // the start is over
+        window.move(window.pos() + QPoint(0, 30));                                 // a panel has come
         place.store(window.saveGeometry());
         QCOMPARE(settings.value("Start/geom").toByteArray(), geometry);
     }
