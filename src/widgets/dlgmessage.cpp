@@ -23,7 +23,6 @@ int DlgMessage::execType(DlgMessage *box, int type)
     case YesNoCancel:
         box->setIcon(Question);
         box->setStandardButtons(type == YesNo ? Yes | No : Yes | No | Cancel);
-        box->setDefaultButton(Yes); // GNOME has "No" first
         break;
     case OkCancel:
         box->setIcon(Warning);
