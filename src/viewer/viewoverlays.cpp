@@ -111,7 +111,9 @@ void ViewOverlays::updateRegions()
 {
     MyBitmapView *view = window->bitmapView();
     const bool wanted = ViewSettings::instance()->showRegion && view->hasImage();
-    view->setRegions(wanted ? readNamedRegions(view->bitmap().metadata()) : QList<FaceRegion>());
+    const Bitmap picture = view->bitmap();
+    view->setRegions(
+        wanted ? relativeRegions(readNamedRegions(picture.metadata()), picture.size()) : QList<FaceRegion>());
 }
 
 void ViewOverlays::restoreShowState()

@@ -29,8 +29,7 @@ struct XmpEdit {
 };
 
 struct FaceRegion {
-    // Of IPTC Extension regions; those of the other schemas are always relative.
-    int relativeUnit = 0;
+    bool isInPixels = false; // else relative to the picture
     QRectF rect;
     QString name;
 };
@@ -40,13 +39,14 @@ struct FaceChange {
     FaceRegion former, now;
 };
 
+// Of a picture of that size
+QList<FaceRegion> relativeRegions(QList<FaceRegion> regions, const QSize &size);
 // Each region has the other's centre, which a pet beside a face has not.
 bool isSameFace(const QRectF &a, const QRectF &b);
 
 // Gets a rectangle relative to the old picture and answers it relative to the new one. None: the region goes.
 using RegionMove = std::function<std::optional<QRectF>(const QRectF &region)>;
-// For a picture that was cut: who lies wholly beside it now is no longer on it. What lay there before stays, as some
-// programs count in pixels.
+// For a picture that was cut: who lies wholly beside it now is no longer on it.
 RegionMove withoutCropped(const RegionMove &move);
 
 class XmpMetadata {
@@ -95,8 +95,9 @@ public:
     // These two in all lists. True when one has a face of exactly that name.
     bool renameFaces(const QString &former, const QString &name);
     void removeFaces(const QStringList &names);
-    // For a picture whose size or pixels' places have changed. A list that has lost all of its regions stays, as it
-    // tells that there are none, whatever a sidecar or an older copy says.
+    // For a picture whose size or pixels' places have changed. A region that lies nowhere on it stays as it is. A list
+    // that has lost all of its regions stays, as it tells that there are none, whatever a sidecar or an older copy
+    // says.
     void moveRegions(const QSize &before, const QSize &after, const RegionMove &move);
 
     // Each property of the other packet takes the place of this one's.

@@ -30,6 +30,8 @@ void readMwgField(FaceRegion &region, const QByteArray &field, const QByteArray 
 {
     if (field.endsWith("/mwg-rs:Name"))
         region.name = QString::fromUtf8(value);
+    else if (field.endsWith("/stArea:unit"))
+        region.isInPixels = value == "pixel";
     else
         readRectangleField(region.rect, field, "/mwg-rs:Area/stArea:", "xywh", value.toDouble());
 }
@@ -46,7 +48,7 @@ void readIptcField(FaceRegion &region, const QByteArray &field, const QByteArray
 {
     const QByteArray boundary = "/Iptc4xmpExt:RegionBoundary/Iptc4xmpExt:rb";
     if (field == boundary + "Unit")
-        region.relativeUnit = value == "relative";
+        region.isInPixels = value == "pixel";
     else if (field == "/Iptc4xmpExt:Name[1]" || field == "/Iptc4xmpExt:PersonInImage[1]")
         region.name = QString::fromUtf8(value);
     else
@@ -78,7 +80,7 @@ struct RegionSchema {
 const RegionSchema regionSchemas[] = {
     { xmp::mwgRegions, "mwg-rs:Regions/mwg-rs:RegionList", readMwgField, "mwg-rs:Name", true, "stArea:", "xywh" },
     { xmp::iptcExtension, "Iptc4xmpExt:ImageRegion", readIptcField, "Iptc4xmpExt:PersonInImage", false,
-        "Iptc4xmpExt:rb", "XYWH" },
+        "/Iptc4xmpExt:RegionBoundary/Iptc4xmpExt:rb", "XYWH" }, // not those of a polygon's corners
     { xmp::acdseeRegions, "acdsee-rs:Regions/acdsee-rs:RegionList", readAcdseeField, "acdsee-rs:Name", true,
         "acdsee-stArea:", "xywh" },
     { xmp::microsoftPhoto12, "MP:RegionInfo/MPRI:Regions", readMicrosoftField, "MPReg:PersonDisplayName", false,
@@ -129,11 +131,6 @@ QByteArray rectangleField(const RegionSchema &schema, const QByteArray &field, Q
     return {};
 }
 
-bool isInPixels(const RegionSchema &schema, const FaceRegion &region)
-{
-    return schema.uri == xmp::iptcExtension && !region.relativeUnit;
-}
-
 QRectF scaled(const QRectF &rect, const QSizeF &size)
 {
     return { rect.x() * size.width(), rect.y() * size.height(), rect.width() * size.width(),
@@ -145,15 +142,23 @@ QByteArray itemOf(const RegionSchema &schema, int place)
     return schema.root + ('[' + QByteArray::number(place + 1) + ']');
 }
 
-void moveRegionsOf(platform::XmpPacket &packet, const RegionSchema &schema, const QSizeF &before, const QSizeF &after,
+// No rectangle is known of people whom nobody has marked, nor of polygons, and some programs count in pixels without
+// saying so. These may be anywhere.
+bool isOnPicture(const QRectF &region)
+{
+    const QRectF picture(0, 0, 1, 1);
+    const bool isPointInside = picture.contains(region.center()) && region != QRectF();
+    return region.intersects(picture) || isPointInside;
+}
+
+void moveRegionsOf(platform::XmpPacket &packet, const RegionSchema &schema, const QSize &before, const QSize &after,
     const RegionMove &move)
 {
     std::vector<std::optional<QRectF>> places;
-    for (const FaceRegion &region : readRegions(packet, schema)) {
-        const bool inPixels = isInPixels(schema, region);
-        const auto place
-            = move(inPixels ? scaled(region.rect, { 1 / before.width(), 1 / before.height() }) : region.rect);
-        places.push_back(place && inPixels ? scaled(*place, after) : place);
+    for (const FaceRegion &region : relativeRegions(readRegions(packet, schema), before)) {
+        const bool isKnown = isOnPicture(region.rect);
+        const auto place = isKnown ? move(region.rect) : region.rect;
+        places.push_back(place && region.isInPixels ? scaled(*place, isKnown ? after : before) : place);
     }
     if (places.empty())
         return;
@@ -222,13 +227,9 @@ QVector<int> placesOfChanges(const QList<FaceRegion> &regions, const QList<FaceC
 
 // Answers the faces that the list lacks.
 QList<FaceChange> changeFacesOf(
-    platform::XmpPacket &packet, const RegionSchema &schema, const QList<FaceChange> &changes, const QSizeF &size)
+    platform::XmpPacket &packet, const RegionSchema &schema, const QList<FaceChange> &changes, const QSize &size)
 {
-    QList<FaceRegion> regions = readRegions(packet, schema);
-    for (FaceRegion &region : regions) {
-        if (isInPixels(schema, region))
-            region.rect = scaled(region.rect, { 1 / size.width(), 1 / size.height() });
-    }
+    const QList<FaceRegion> regions = relativeRegions(readRegions(packet, schema), size);
     const QVector<int> places = placesOfChanges(regions, changes);
     QByteArrayList gone;
     for (int i = 0; i < regions.size(); ++i) {
@@ -285,6 +286,15 @@ void addFaces(platform::XmpPacket &packet, const QList<FaceChange> &faces, const
 
 } // namespace
 
+QList<FaceRegion> relativeRegions(QList<FaceRegion> regions, const QSize &size)
+{
+    for (FaceRegion &region : regions) {
+        if (region.isInPixels)
+            region.rect = scaled(region.rect, { 1.0 / size.width(), 1.0 / size.height() });
+    }
+    return regions;
+}
+
 bool isSameFace(const QRectF &a, const QRectF &b)
 {
     return a.contains(b.center()) && b.contains(a.center());
@@ -337,13 +347,9 @@ void XmpMetadata::removeFaces(const QStringList &names)
 
 RegionMove withoutCropped(const RegionMove &move)
 {
-    const auto isOnPicture = [](const QRectF &region) {
-        const QRectF picture(0, 0, 1, 1);
-        return region.intersects(picture) || picture.contains(region.center()); // a point has no size
-    };
     return [=](const QRectF &region) {
         const std::optional<QRectF> place = move(region);
-        return place && isOnPicture(region) && !isOnPicture(*place) ? std::nullopt : place;
+        return place && isOnPicture(*place) ? place : std::nullopt;
     };
 }
 

@@ -302,7 +302,8 @@ static void fitRegions(ZOV_METADATA_BLOCK **blocks, const Bitmap &shown, const Q
         zovForgetPaths(*blocks);
     if (!ZOV::xmpMentions(*blocks, "Region"))
         return;
-    const QList<FaceRegion> inFile = readNamedRegions(*blocks), onShow = readNamedRegions(shown.metadata());
+    const QList<FaceRegion> inFile = relativeRegions(readNamedRegions(*blocks), stored),
+                            onShow = relativeRegions(readNamedRegions(shown.metadata()), shown.size());
     const auto isUnchanged = [](const FaceRegion &now, const FaceRegion &former) {
         return now.name == former.name && isSamePlace(now.rect, former.rect);
     };
@@ -372,7 +373,8 @@ void MyBitmapView::reloadInfo()
     const int storedOrientation = qMax(ZOV::orientationTag(information.info.metadata), 1);
     if (storedOrientation != orientation)
         ZOV::setOrientationTag(blocks, orientation);
-    fitRegions(&blocks, shown, formerRegions, stored, storedOrientation, orientation == 1 ? storedOrientation : 1);
+    fitRegions(&blocks, shown, relativeRegions(formerRegions, stored), stored, storedOrientation,
+        orientation == 1 ? storedOrientation : 1);
     if (int x = 0, y = 0; zovExifGetResolution(shown.metadata(), &x, &y))
         zovExifSetResolution(blocks, x, y);
     keepOwnProfile(&blocks, shown.metadata());

@@ -30,6 +30,54 @@ private slots:
         QCOMPARE(xmp.regions().value(0).rect, QRectF(0.1, 0.2, 0.3, 0.4));
     }
 
+    // A crop to the left half takes away only whom it has surely cut off.
+    void whoMayStillBeOnThePictureStays()
+    {
+        const QByteArray item = "<rdf:li rdf:parseType='Resource'>";
+        const QByteArray mwg = "<r:Regions xmlns:r='http://www.metadataworkinggroup.com/schemas/regions/'"
+                               " xmlns:a='http://ns.adobe.com/xmp/sType/Area#' rdf:parseType='Resource'><r:RegionList>"
+                               "<rdf:Bag>"
+            + item + "<r:Name>Ann</r:Name>%</rdf:li></rdf:Bag></r:RegionList></r:Regions>";
+        const QByteArray iptc = "<i:ImageRegion xmlns:i='http://iptc.org/std/Iptc4xmpExt/2008-02-29/'><rdf:Bag>" + item
+            + "<i:PersonInImage><rdf:Bag><rdf:li>Ann</rdf:li></rdf:Bag></i:PersonInImage>%</rdf:li></rdf:Bag>"
+              "</i:ImageRegion>";
+        const QByteArray boundary = "<i:RegionBoundary rdf:parseType='Resource'>%</i:RegionBoundary>";
+        const QByteArray corners = "<i:rbUnit>relative</i:rbUnit><i:rbVertices><rdf:Seq>" + item
+            + "<i:rbX>0.7</i:rbX><i:rbY>0.1</i:rbY></rdf:li></rdf:Seq></i:rbVertices>";
+        const QByteArray pixels = "<i:rbUnit>pixel</i:rbUnit><i:rbX>#</i:rbX><i:rbY>10</i:rbY><i:rbW>20</i:rbW>"
+                                  "<i:rbH>20</i:rbH>";
+        const auto fill = [](QByteArray frame, const QByteArray &text) { return frame.replace('%', text); };
+        const auto at = [](QByteArray text, const char *place) { return text.replace('#', place); };
+        const QByteArray area = "<r:Area a:x='#' a:y='20' a:w='20' a:h='20' a:unit='pixel'/>";
+        const QByteArray mwgX = "mwg-rs.Regions/mwg-rs:RegionList[1]/mwg-rs:Area/stArea:x",
+                         iptcBoundary = "Iptc4xmpExt.ImageRegion[1]/Iptc4xmpExt:RegionBoundary/Iptc4xmpExt:rb";
+        const struct {
+            QByteArray region, field;
+            const char *left; // null when Ann goes
+        } cases[] = {
+            { fill(mwg, ""), mwgX, "" },
+            { fill(mwg, "<r:Area a:x='0.4' a:y='0.5' a:w='0.1' a:h='0.1'/>"), mwgX, "0.8" },
+            { fill(mwg, "<r:Area a:x='0.8' a:y='0.5' a:w='0.1' a:h='0.1'/>"), mwgX, nullptr },
+            { fill(mwg, "<r:Area a:x='0.8' a:y='0.5'/>"), mwgX, nullptr },
+            { fill(mwg, "<r:Area a:x='40' a:y='20' a:w='20' a:h='20'/>"), mwgX, "40" },
+            { fill(mwg, at(area, "40")), mwgX, "40" },
+            { fill(mwg, at(area, "160")), mwgX, nullptr },
+            { fill(iptc, ""), iptcBoundary + "X", "" },
+            { fill(iptc, fill(boundary, corners)), iptcBoundary + "Vertices[1]/Iptc4xmpExt:rbX", "0.7" },
+            { fill(iptc, fill(boundary, at(pixels, "40"))), iptcBoundary + "X", "40" },
+            { fill(iptc, fill(boundary, at(pixels, "160"))), iptcBoundary + "X", nullptr },
+        };
+        for (const auto &c : cases) {
+            XmpMetadata xmp(Blocks(c.region).head);
+            QCOMPARE(xmp.regions().size(), 1);
+            xmp.moveRegions({ 200, 100 }, { 100, 100 }, withoutCropped([](const QRectF &region) {
+                return QRectF(region.x() * 2, region.y(), region.width() * 2, region.height());
+            }));
+            QVERIFY2(xmp.regions().size() == (c.left ? 1 : 0), c.region);
+            QCOMPARE(xmp.value(c.field), QString(c.left));
+        }
+    }
+
     void damagedPacketStays()
     {
         Blocks blocks("<dc:title>open");

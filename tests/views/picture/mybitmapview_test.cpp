@@ -340,6 +340,26 @@ private slots:
         }
     }
 
+    void regionsInPixelsToo()
+    {
+        const QString path = folder.filePath("pixels.jpg");
+        QVERIFY(writeJpeg(path, quadrants(64, 32)));
+        const QStringList face = { "-q", "-overwrite_original",
+            "-ImageRegion=[{PersonInImage=Ann,RegionBoundary={RbShape=rectangle,RbUnit=pixel,RbX=24,RbY=8,RbW=8,"
+            "RbH=8}}]" };
+        QCOMPARE(QProcess::execute("exiftool", face + QStringList(path)), 0);
+        MyBitmapView view;
+        QVERIFY(view.load(path, LoadParams::forViewer(path)));
+        for (const int left : { 24, 8 }) {
+            view.reloadInfo();
+            QCOMPARE(XmpMetadata(view.bitmap().metadata()).regions().value(0).rect, QRectF(left, 8, 8, 8));
+            ZovBitmapProcess crop([](ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *) {
+                return cropWithRegions(source, target, { 16, 0, 48, 32 });
+            });
+            view.applyProcess(&crop);
+        }
+    }
+
     void aPreviewStandsForTheWholeFile()
     {
         ZovFileInfo info;
