@@ -22,6 +22,7 @@
 #include <QSessionManager>
 
 static const int leaveInterval = 20;
+static const int timeForWorkMs = 7000; // less than the process has left
 
 Shutdown::Shutdown(
     SingleApplication &application, platform::ProcessEnd &processEnd, Lumora &window, ProgramServices &services)
@@ -42,11 +43,6 @@ void Shutdown::begin()
     // When the system ends us, nobody is there to read a message.
     if (!storeState() && !endRequested && !DlgSettings::hasToldOfUnsavedSettings())
         warnAboutUnsavedFile(nullptr, AppSettings::instance()->settings().fileName());
-    // What waits for a dead server can't be ended, and a desktop that logs out would wait for the window of that.
-    if (endRequested) {
-        window.hide();
-        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents); // tells the desktop
-    }
     application.leave();
     const QStringList kept = TemporaryFileList::instance()->takeChangedFiles();
     if (!kept.isEmpty() && !endRequested)
@@ -58,6 +54,13 @@ void Shutdown::begin()
         QCoreApplication::sendPostedEvents(); // the lists' messages about files that can't be written
     }
     platform::ProcessEnd::startTimeLimit();
+    // What waits for a dead server can't be ended, and a desktop that logs out would wait for the window of that. Without
+    // a window it may end us at any time.
+    if (endRequested) {
+        MarkWriter::instance()->finishUnseen(timeForWorkMs);
+        window.hide();
+        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents); // tells the desktop
+    }
     MarkWriter::instance()->finishUnseen();
 }
 
@@ -118,8 +121,6 @@ void Shutdown::leaveDialogs()
 void Shutdown::onDisplayLost()
 {
     storeState();
-    // Less than the process has left.
-    constexpr int timeForWorkMs = 7000;
     const QDeadlineTimer deadline(timeForWorkMs);
     finishThreadsWithProgress(timeForWorkMs);
     MarkWriter::instance()->finishUnseen(int(deadline.remainingTime()));
