@@ -132,6 +132,32 @@ private slots:
         }
     }
 
+    // A text of a program is no reason to write a small screenshot as a larger JPEG.
+    void namesOfProgramsTellNothing()
+    {
+        const struct {
+            const char *key, *text;
+            bool tells;
+        } cases[] = { { "Software", "gnome-screenshot", false }, { "date:create", "2026-12-30T05:00:00+00:00", false },
+            { "exif:GPSLatitude", "48/1, 30/1, 0/1", true }, { "xmp:CreatorTool", "Ann's", true },
+            { "Thumb:URI", "file:///home/ann/a.png", true }, { "Author", "Ann", true },
+            { "Comment", "Created with GIMP", false }, { "Comment", "Created with GIMP by Ann", true },
+            { "Comment", "CREATOR: gd-jpeg v1.0 (using IJG JPEG v62), quality = 90\n", false },
+            { "Comment", "Ann", true } };
+        for (const auto &c : cases) {
+            ZovFileInfo file;
+            if (qstrcmp(c.key, "Comment")) {
+                const QByteArray pair = QByteArray("\1\0\0\0", 4) + c.key + '\0' + c.text + '\0';
+                zovAppendMetadataBlock(
+                    &file.info.metadata, ZOV_BLOCK_TEXT_PAIRS, pair.constData(), size_t(pair.size()));
+            } else {
+                file.info.comment = strdup(c.text);
+            }
+            QVERIFY2(holdsAnyOf(file.info, ZOV_CLEAN_EVERYTHING) == c.tells, c.text);
+            QVERIFY2(!holdsAnyOf(file.info, ZOV_CLEAN_XMP), c.text);
+        }
+    }
+
     // Nobody else would tell that it is still there.
     void aDamagedPacketIsNoSuccess()
     {
