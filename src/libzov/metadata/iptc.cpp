@@ -325,16 +325,6 @@ void zovIptcNoteDigest(ZOV_METADATA_BLOCK **head)
     zovSetMetadataBlock(head, ZOV_BLOCK_PHOTOSHOP, bytes.data(), bytes.size());
 }
 
-void zovIptcForgetDigest(ZOV_METADATA_BLOCK *list)
-{
-    ZOV_METADATA_BLOCK *block = zovFindMetadataBlock(list, ZOV_BLOCK_PHOTOSHOP);
-    if (!findDigest(block))
-        return;
-    const std::vector<uint8_t> bytes = zovWithoutIptcDigest(block->data, block->size);
-    std::copy(bytes.begin(), bytes.end(), block->data);
-    block->size = int32_t(bytes.size());
-}
-
 void zovIptcRemove(ZOV_METADATA_BLOCK **head)
 {
     const ZOV_METADATA_BLOCK *old = zovFindMetadataBlock(*head, ZOV_BLOCK_PHOTOSHOP);

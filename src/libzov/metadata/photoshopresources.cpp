@@ -176,11 +176,6 @@ std::vector<uint8_t> zovWithoutThumbnailResources(const void *block, size_t bloc
         block, blockSize, [](int id) { return id == oldThumbnailResource || id == thumbnailResource; });
 }
 
-std::vector<uint8_t> zovWithoutIptcDigest(const void *block, size_t blockSize)
-{
-    return withoutResources(block, blockSize, [](int id) { return id == iptcDigestResource; });
-}
-
 bool zovHasPaths(const ZOV_METADATA_BLOCK *list)
 {
     for (; list; list = list->next) {

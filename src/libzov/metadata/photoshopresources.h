@@ -18,7 +18,6 @@ const uint8_t *zovFindIptcRecords(const ZOV_METADATA_BLOCK *list, size_t *size);
 const uint8_t *zovFindIptcDigest(const void *block, size_t blockSize);
 // The data of a block without one, and these 16 bytes as one.
 std::vector<uint8_t> zovAddIptcDigest(const void *block, size_t blockSize, const uint8_t *digest);
-std::vector<uint8_t> zovWithoutIptcDigest(const void *block, size_t blockSize);
 // The data of a block with the resources of `block` (may be null), but these IIM records, or none.
 std::vector<uint8_t> zovReplaceIptcRecords(const void *block, size_t blockSize, const uint8_t *records, size_t size);
 // As the only set, or as a further one behind those that the block has. Only the first is read, the others are kept.

@@ -184,7 +184,6 @@ bool zovIptcDigestIsOutdated(const ZOV_METADATA_BLOCK *list);
 void zovIptcRenewDigest(ZOV_METADATA_BLOCK *list);
 // Before the records change without an XMP packet that is there: gives the list one if it has none.
 void zovIptcNoteDigest(ZOV_METADATA_BLOCK **head);
-void zovIptcForgetDigest(ZOV_METADATA_BLOCK *list);
 // Takes the IPTC data out of a list. The block's other resources are kept.
 void zovIptcRemove(ZOV_METADATA_BLOCK **head);
 void zovIptcFree(ZOV_IPTC *iptc);

@@ -61,7 +61,8 @@ bool storeIptcAlone(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, bool keep
     IptcRecord former, told;
     readIptcRecord(*head, &former, IptcUtf8);
     xmpToIptcRecord(*head, &told, false);
-    // A digest speaks for all texts. Where one that stays differs from XMP already, nobody knows which is newer.
+    // A digest that is there will be outdated, and tell that the IPTC data are newer. It speaks for all texts, so there is
+    // no new one where a text that stays differs from XMP already: nobody knows which of these is newer.
     bool isNewer = false, isDisputed = false;
     for (int dataset = 0; dataset < IptcDatasetCount; ++dataset) {
         const QByteArrayList now = iptcValues(record, dataset), inXmp = iptcValues(&told, dataset);
@@ -72,13 +73,9 @@ bool storeIptcAlone(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, bool keep
         isNewer |= isChanged;
         isDisputed |= !isChanged && !now.isEmpty();
     }
-    const bool iptcCounts = zovIptcDigestIsOutdated(*head) || (isNewer && !isDisputed);
-    if (iptcCounts)
+    if (isNewer && !isDisputed)
         zovIptcNoteDigest(head);
-    const bool isStored = storeIptcRecord(head, record, keepUtf8, false);
-    if (!iptcCounts && zovIptcDigestIsOutdated(*head))
-        zovIptcForgetDigest(*head);
-    return isStored;
+    return storeIptcRecord(head, record, keepUtf8, false);
 }
 
 bool writeIptcMetadata(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, int mode, bool keepUtf8, bool withXmpKeywords,

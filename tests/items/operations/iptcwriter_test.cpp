@@ -181,7 +181,7 @@ private slots:
                 if (hasDigest)
                     zovIptcNoteDigest(&blocks.head);
                 QVERIFY(write(blocks, shownFields(blocks, IptcOnly), c.change, IptcOnly));
-                QCOMPARE(zovIptcDigestIsOutdated(blocks.head), c.isNewer);
+                QCOMPARE(zovIptcDigestIsOutdated(blocks.head), hasDigest || c.isNewer);
                 QVERIFY(!zovIptcDigestIsCurrent(blocks.head));
             }
         }
