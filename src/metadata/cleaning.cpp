@@ -8,11 +8,13 @@
 
 #include <QRegularExpression>
 
-// Programs also repeat the data of a photo, and where the picture of a thumbnail lies.
+// Programs also repeat the data of a photo, and where the picture of a thumbnail lies. GNOME's screenshots name their
+// time.
 static bool namesOnlyProgram(std::string_view key, std::string_view)
 {
     const std::string_view group = key.substr(0, key.find(':'));
-    return zovIsAutomaticText(key) && group != "exif" && group != "tiff" && group != "xmp" && group != "Thumb";
+    return key == "Creation Time"
+        || (zovIsAutomaticText(key) && group != "exif" && group != "tiff" && group != "xmp" && group != "Thumb");
 }
 
 static bool commentTells(const char *comment)

@@ -138,10 +138,11 @@ private slots:
         const struct {
             const char *key, *text;
             bool tells;
-        } cases[] = { { "Software", "gnome-screenshot", false }, { "date:create", "2026-12-30T05:00:00+00:00", false },
-            { "exif:GPSLatitude", "48/1, 30/1, 0/1", true }, { "xmp:CreatorTool", "Ann's", true },
-            { "Thumb:URI", "file:///home/ann/a.png", true }, { "Author", "Ann", true },
-            { "Comment", "Created with GIMP", false }, { "Comment", "Created with GIMP by Ann", true },
+        } cases[] = { { "Software", "gnome-screenshot", false }, { "Creation Time", "Wed", false },
+            { "date:create", "2026-12-30T05:00:00+00:00", false }, { "exif:GPSLatitude", "48/1, 30/1, 0/1", true },
+            { "xmp:CreatorTool", "Ann's", true }, { "Thumb:URI", "file:///home/ann/a.png", true },
+            { "Author", "Ann", true }, { "Comment", "Created with GIMP", false },
+            { "Comment", "Created with GIMP by Ann", true },
             { "Comment", "CREATOR: gd-jpeg v1.0 (using IJG JPEG v62), quality = 90\n", false },
             { "Comment", "Ann", true } };
         for (const auto &c : cases) {
