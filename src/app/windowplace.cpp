@@ -46,11 +46,15 @@ static std::pair<QSize, bool> shapeOf(const QByteArray &geometry)
     return { normal.size(), isMaximized };
 }
 
-static const QScreen *largestScreen()
+// That of the last start, or else the largest.
+static const QScreen *likelyScreen(int formerWidth)
 {
     const QList<QScreen *> screens = QGuiApplication::screens();
-    const auto isSmaller = [](const QScreen *a, const QScreen *b) { return a->size().width() < b->size().width(); };
-    return *std::max_element(screens.begin(), screens.end(), isSmaller);
+    const auto rank = [formerWidth](const QScreen *screen) {
+        const int width = screen->size().width();
+        return std::pair(width == formerWidth, width);
+    };
+    return *std::max_element(screens.begin(), screens.end(), [&](auto *a, auto *b) { return rank(a) < rank(b); });
 }
 
 // On X11 a window may lie across several screens, and stays there.
@@ -72,31 +76,31 @@ void WindowPlace::restore()
     platform::trace("LUMORA restoreGeometry before : %d %d \n", window->width(), window->height());
     const QSize fixed = settings.value("Start/fixedSize").toSize();
     QByteArray geometry = settings.value(geometryKey).toByteArray();
-    const int screenWidth = takeScreenWidth(geometry);
+    formerScreenWidth = takeScreenWidth(geometry);
     // A window that was always maximized may have no size of its own.
     const bool restored = window->restoreGeometry(geometry) && shapeOf(geometry).first.isValid();
     const Qt::WindowStates state = window->windowState();
     // Wayland chooses the screen itself, and tells it only later; see followScreen().
     if (!platform::canKeepOnTop())
-        window->move(largestScreen()->geometry().center() - window->rect().center());
+        window->move(likelyScreen(formerScreenWidth)->geometry().center() - window->rect().center());
     if (!restored && fixed.isEmpty()) {
         takeFirstSize(window);
-        isFitted = screenWidth > 0; // Qt refuses what is far too wide
+        isFitted = formerScreenWidth > 0; // Qt refuses what is far too wide
     }
     window->setWindowState(window->windowState() | state); // what is moved or resized is no longer maximized
     if (restored)
-        fitToScreen(window->screen()->size().width() != screenWidth);
+        fitToScreen();
     if (!fixed.isEmpty())
         window->resize(fixed);
     platform::trace("LUMORA restoreGeometry after : %d %d \n", window->width(), window->height());
 }
 
-void WindowPlace::fitToScreen(bool isOtherScreen)
+void WindowPlace::fitToScreen()
 {
     const QSize size = window->normalGeometry().size();
     QSize room = roomFor(window).size();
-    // The title comes on top and, on Wayland, the desktop's panels. Nobody tells how high they are.
-    if (isOtherScreen)
+    // On another screen the title comes on top and, on Wayland, the desktop's panels. Nobody tells how high they are.
+    if (window->screen()->size().width() != formerScreenWidth)
         room.rheight() -= room.height() / 10;
     if (size.boundedTo(room) == size)
         return;
@@ -113,7 +117,7 @@ void WindowPlace::followScreen()
     constexpr int patienceMs = 2000;
     auto *start = new QObject(this);
     if (window->windowHandle() && !platform::canKeepOnTop())
-        connect(window->windowHandle(), &QWindow::screenChanged, start, [this] { fitToScreen(true); });
+        connect(window->windowHandle(), &QWindow::screenChanged, start, [this] { fitToScreen(); });
     QTimer::singleShot(patienceMs, start, [this, start] {
         if (isFitted && !window->isFullScreen())
             fittedGeometry = window->saveGeometry();

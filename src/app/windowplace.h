@@ -17,9 +17,10 @@ public:
     void store(const QByteArray &geometry) const;
 
 private:
-    void fitToScreen(bool isOtherScreen);
+    void fitToScreen();
 
     QWidget *const window;
+    int formerScreenWidth = 0; // at the last start
     bool isFitted = false; // to a smaller screen than that of the last start
     QByteArray fittedGeometry;
 };
