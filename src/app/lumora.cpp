@@ -197,7 +197,8 @@ bool Lumora::askBeforeLogout()
 {
     // Each asks about its own work, and gives up its preview of the picture, which may be saved next.
     while (QWidget *dialog = QApplication::activeModalWidget()) {
-        if (!dialog->close())
+        // One that was being closed, and asked about that, can go on only when this has returned.
+        if (!dialog->close() || QApplication::activeModalWidget() == dialog)
             return false;
     }
     return pages->askPagesToClose();
