@@ -116,8 +116,13 @@ void WindowPlace::followScreen()
 {
     constexpr int patienceMs = 2000;
     auto *start = new QObject(this);
+    // One that fills its screen fits, and would lose that state.
+    const auto onScreenChanged = [this] {
+        if (!window->isMaximized() && !window->isFullScreen())
+            fitToScreen();
+    };
     if (window->windowHandle() && !platform::canKeepOnTop())
-        connect(window->windowHandle(), &QWindow::screenChanged, start, [this] { fitToScreen(); });
+        connect(window->windowHandle(), &QWindow::screenChanged, start, onScreenChanged);
     QTimer::singleShot(patienceMs, start, [this, start] {
         if (isFitted && !window->isFullScreen())
             fittedGeometry = window->saveGeometry();
