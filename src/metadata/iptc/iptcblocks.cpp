@@ -61,8 +61,8 @@ bool storeIptcAlone(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, bool keep
     IptcRecord former, told;
     readIptcRecord(*head, &former, IptcUtf8);
     xmpToIptcRecord(*head, &told, false);
-    // A digest that is there will be outdated, and tell that the IPTC data are newer. It speaks for all texts, so there is
-    // no new one where a text that stays differs from XMP already: nobody knows which of these is newer.
+    // A digest that is there will be outdated, and tell that the IPTC data are newer. It speaks for all texts, so there
+    // is no new one where a text that stays differs from XMP already: nobody knows which of these is newer.
     bool isNewer = false, isDisputed = false;
     for (int dataset = 0; dataset < IptcDatasetCount; ++dataset) {
         const QByteArrayList now = iptcValues(record, dataset), inXmp = iptcValues(&told, dataset);
