@@ -54,8 +54,8 @@ void Shutdown::begin()
         QCoreApplication::sendPostedEvents(); // the lists' messages about files that can't be written
     }
     platform::ProcessEnd::startTimeLimit();
-    // What waits for a dead server can't be ended, and a desktop that logs out would wait for the window of that. Without
-    // a window it may end us at any time.
+    // What waits for a dead server can't be ended, and a desktop that logs out would wait for the window of that.
+    // Without a window it may end us at any time.
     if (endRequested) {
         MarkWriter::instance()->finishUnseen(timeForWorkMs);
         window.hide();
