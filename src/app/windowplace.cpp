@@ -89,13 +89,13 @@ void WindowPlace::restore()
     }
     window->setWindowState(window->windowState() | state); // what is moved or resized is no longer maximized
     if (restored)
-        fitToScreen();
+        isFitted = fitToScreen();
     if (!fixed.isEmpty())
         window->resize(fixed);
     platform::trace("LUMORA restoreGeometry after : %d %d \n", window->width(), window->height());
 }
 
-void WindowPlace::fitToScreen()
+bool WindowPlace::fitToScreen()
 {
     const QSize size = window->normalGeometry().size();
     QSize room = roomFor(window).size();
@@ -103,20 +103,21 @@ void WindowPlace::fitToScreen()
     if (window->screen()->size().width() != formerScreenWidth)
         room.rheight() -= room.height() / 10;
     if (size.boundedTo(room) == size)
-        return;
+        return false;
     const Qt::WindowStates state = window->windowState();
     window->setWindowState(Qt::WindowNoState);
     takeFirstSize(window);
     window->setAttribute(Qt::WA_Moved, false); // the desktop finds a place for it
     window->setWindowState(window->windowState() | state);
-    isFitted = true;
+    return true;
 }
 
 void WindowPlace::followScreen()
 {
     constexpr int patienceMs = 2000;
     auto *start = new QObject(this);
-    // One that fills its screen fits, and would lose that state.
+    // One that fills its screen fits, and would lose that state. Where both screens are there, the size on the last one
+    // counts: panels that are squeezed with the window would be narrower with each start.
     const auto onScreenChanged = [this] {
         if (!window->isMaximized() && !window->isFullScreen())
             fitToScreen();

@@ -17,7 +17,7 @@ public:
     void store(const QByteArray &geometry) const;
 
 private:
-    void fitToScreen();
+    bool fitToScreen(); // false when it fits
 
     QWidget *const window;
     int formerScreenWidth = 0; // at the last start
