@@ -33,7 +33,7 @@ static int takeScreenWidth(QByteArray &geometry)
     return width;
 }
 
-// Its own size and whether it is maximized. The rest may change by itself, as when the desktop's panel appears.
+// Its own size and whether it is maximized.
 static std::pair<QSize, bool> shapeOf(const QByteArray &geometry)
 {
     QDataStream stream(geometry);
@@ -135,6 +135,9 @@ void WindowPlace::store(const QByteArray &geometry) const
 {
     // Who has left it as it was fitted wants his own size again on the larger screen. Until it is known how that looks,
     // nobody can say.
-    if (!isFitted || (!fittedGeometry.isEmpty() && shapeOf(geometry) != shapeOf(fittedGeometry)))
+    const auto shape = shapeOf(geometry);
+    // The rest of a maximized one changes by itself, as when the desktop's panel appears.
+    const bool isLeft = geometry == fittedGeometry || (shape.second && shape == shapeOf(fittedGeometry));
+    if (!isFitted || (!fittedGeometry.isEmpty() && !isLeft))
         AppSettings::instance()->settings().setValue(geometryKey, geometry);
 }

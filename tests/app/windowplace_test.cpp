@@ -69,9 +69,11 @@ private slots:
         place.store(window.saveGeometry()); // after a quick look at a photo
         QCOMPARE(settings.value("Start/geom").toByteArray(), geometry);
         QVERIFY(QSignalSpy(place.children().first(), &QObject::destroyed).wait()); // the start is over
-        window.move(window.pos() + QPoint(0, 30));                                 // a panel has come
         place.store(window.saveGeometry());
         QCOMPARE(settings.value("Start/geom").toByteArray(), geometry);
+        window.move(window.pos() + QPoint(0, 30));
+        place.store(window.saveGeometry());
+        QCOMPARE(settings.value("Start/geom").toByteArray(), window.saveGeometry());
     }
 };
 
