@@ -106,6 +106,7 @@ bool WindowPlace::fitToScreen()
         return false;
     const Qt::WindowStates state = window->windowState();
     window->setWindowState(Qt::WindowNoState);
+    window->move(roomFor(window).topLeft()); // if it starts in full screen, it comes back there
     takeFirstSize(window);
     window->setAttribute(Qt::WA_Moved, false); // the desktop finds a place for it
     window->setWindowState(window->windowState() | state);
@@ -116,6 +117,9 @@ void WindowPlace::followScreen()
 {
     constexpr int patienceMs = 2000;
     auto *start = new QObject(this);
+    // One that starts in full screen is shown only later, and comes back from there as it is now.
+    if (isFitted && !window->isVisible())
+        fittedGeometry = window->saveGeometry();
     // One that fills its screen fits, and would lose that state. Where both screens are there, the size on the last one
     // counts: panels that are squeezed with the window would be narrower with each start.
     const auto onScreenChanged = [this] {
