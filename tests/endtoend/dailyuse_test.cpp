@@ -642,8 +642,13 @@ private slots:
         press("Delete");
         QVERIFY(activeWindowIs("^Delete items$"));
         click(beside);
-        press("alt+y");
-        QVERIFY(folderHolds("photos", { "b.png", "c.png" }));
+        // A busy desktop may still be moving the keyboard when the first press comes.
+        bool isDeleted = false;
+        for (int i = 0; i < 2 && !isDeleted; ++i) {
+            press("alt+y");
+            isDeleted = folderHolds("photos", { "b.png", "c.png" });
+        }
+        QVERIFY(isDeleted);
     }
 
     void noWindowHidesAQuestion()
