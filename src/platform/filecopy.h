@@ -68,4 +68,7 @@ bool createFolder(const QString &path, bool durable);
 // A file or link of that name stays until the new link is there.
 bool createLink(const QString &linkTarget, const QString &path, bool replace);
 
+// Whether there can be links in a folder, which may still be missing. Memory cards know none.
+bool knowsLinks(const QString &folder);
+
 } // namespace platform

@@ -15,6 +15,7 @@
 #include "items/operations/anotherphoto.h"
 #include "items/operations/catalogmarks.h"
 #include "items/operations/markwriter.h"
+#include "metadata/writing/sidecars.h"
 #include "platform/entrynames.h"
 #include "platform/filecopy.h"
 #include "platform/folderlisting.h"
@@ -539,6 +540,72 @@ CopyRequests MyFileDialog::Plan::spelledAsOnDisk(CopyRequests tree)
     return tree;
 }
 
+static std::optional<CopyRequest> sidecarBehind(const CopyRequest &link, CompanionFinder &finder)
+{
+    const QString photo = QFileInfo(link.sourcePath).canonicalFilePath(), path = sidecarOf(photo).path;
+    if (path.isEmpty() || path != sidecarOf(link.sourcePath).path) // the link has its own
+        return std::nullopt;
+    const auto pathBeside = [&](const QString &file) {
+        return folderOfPath(file) + companionNameFor(fileNameOfPath(path), fileNameOfPath(photo), fileNameOfPath(file));
+    };
+    CopyRequest sidecar;
+    sidecar.sourcePath = path;
+    sidecar.shotPath = pathBeside(link.sourcePath);
+    sidecar.size = QFileInfo(path).size();
+    const QString folder = folderOfPath(link.destinationPath);
+    const QString target
+        = targetOf(sidecar.shotPath, { fileNameOfPath(link.sourcePath), fileNameOfPath(sidecar.shotPath) }, folder,
+            replacedBy({ link.sourcePath }, folder, finder), finder);
+    sidecar.destinationPath = target == folder ? pathBeside(link.destinationPath) : target;
+    return sidecar;
+}
+
+// Memory cards know no links, and get the photos behind them. The sidecars lie beside those.
+void MyFileDialog::Plan::addSidecarsBehindLinks()
+{
+    CompanionFinder finder;
+    QHash<QString, bool> knowsLinks;       // by target folder
+    QSet<QPair<QString, QString>> planned; // a raw photo and its JPEG may share one
+    const auto sidecarFor = [&](const CopyRequest &link) -> std::optional<CopyRequest> {
+        if (!link.isLink || link.isFolder)
+            return std::nullopt;
+        const QString folder = folderOfPath(link.destinationPath);
+        if (!knowsLinks.contains(folder))
+            knowsLinks.insert(folder, platform::knowsLinks(folder));
+        const auto sidecar = knowsLinks[folder] ? std::nullopt : sidecarBehind(link, finder);
+        if (!sidecar || planned.contains({ sidecar->sourcePath, sidecar->destinationPath }))
+            return std::nullopt;
+        planned.insert({ sidecar->sourcePath, sidecar->destinationPath });
+        return spelledAsOnDisk({ { 0, *sidecar } }).first();
+    };
+    QVector<File> all;
+    for (File &file : files) {
+        CopyRequests &tree = file.requests;
+        for (int id : tree.keys()) {
+            const QList<int> children = std::exchange(tree[id].children, {});
+            for (int child : children) {
+                tree[id].children.append(child);
+                if (const auto sidecar = sidecarFor(tree[child])) {
+                    tree[id].children.append(tree.lastKey() + 1);
+                    tree.insert(tree.lastKey() + 1, *sidecar);
+                }
+            }
+        }
+        const auto sidecar = sidecarFor(tree.first());
+        // The link goes when both have arrived.
+        if (sidecar && file.move && file.family < 0) {
+            tree.first().isMove = false;
+            tree.first().flags |= QtFileCopier::SourceWillGo;
+            file.family = familyCount++;
+            file.isNew = !isNameTaken(tree.first().destinationPath);
+        }
+        all.append(file);
+        if (sidecar)
+            all.append({ file.place, { { 0, *sidecar } }, false, file.family, !isNameTaken(sidecar->destinationPath) });
+    }
+    files = all;
+}
+
 QVector<MyFileDialog::Request> MyFileDialog::requestsFor(const ItemSelection &selection)
 {
     QVector<Request> files;
@@ -559,6 +626,7 @@ QVector<int> MyFileDialog::queue(
         CompanionFinder finder;
         for (Plan::File &file : plan.files)
             tellSidecarsApart(file.requests, finder);
+        plan.addSidecarsBehindLinks();
         CatalogPathFilter filter;
         for (const Plan::File &file : qAsConst(plan.files)) {
             for (const CopyRequest &request : file.requests) {
@@ -583,7 +651,7 @@ QVector<int> MyFileDialog::queue(
             emit folderAboutToBeMoved(first.sourcePath);
         const QList<int> ids = copier->submit(file.requests);
         for (int id : ids)
-            requests.insert(id, { nullptr, 0, file.move });
+            requests.insert(id, { nullptr, 0, file.requests[id - ids.first()].isMove });
         if (!first.isFolder) {
             Request &request = requests[ids.first()];
             request = files[file.place];
@@ -607,7 +675,7 @@ void MyFileDialog::joinShots()
     std::sort(ids.begin(), ids.end());
     QStringList paths;
     for (int id : qAsConst(ids))
-        paths.append(copier->sourceFilePath(id));
+        paths.append(copier->shotPath(id));
 
     const auto targetFolder = [this](int id) { return folderOfPath(copier->destinationFilePath(id)); };
     QSet<QString> folders;

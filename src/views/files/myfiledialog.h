@@ -87,6 +87,7 @@ private:
         void add(int place, const QString &path, const QString &target, bool move, int family = -1);
         CopyRequests spelledAsOnDisk(CopyRequests tree);
         void leaveDescriptionFiles();
+        void addSidecarsBehindLinks();
 
         QVector<File> files;
         int familyCount = 0;

@@ -8,12 +8,27 @@
 #include "tests/support/dialogs.h"
 #include "tests/support/fulldisk.h"
 #include "tests/support/madefiles.h"
+#include "views/files/copier/qtotherdialog.h"
 #include "views/files/dlgfilereplace.h"
 #include "views/files/dropitems.h"
 #include "views/files/myfiledialog.h"
 
 #include <QLineEdit>
+#include <QMessageBox>
 #include <QPushButton>
+#include <QScopedValueRollback>
+
+#include <cerrno>
+#include <fcntl.h>
+#include <unistd.h>
+
+static bool knowsLinks = true; // as memory cards don't
+
+extern "C" int symlink(const char *target, const char *path) noexcept
+{
+    errno = EPERM;
+    return knowsLinks ? symlinkat(target, AT_FDCWD, path) : -1;
+}
 
 class CompanionsTest : public ModelTestBase {
     Q_OBJECT
@@ -386,6 +401,99 @@ private slots:
         }
         QTEST(contents("from/"), "from");
         QTEST(contents("to/"), "to");
+    }
+
+    void aCardGetsWhatLiesBehindLinks_data()
+    {
+        QTest::addColumn<QString>("photos");
+        QTest::addColumn<QString>("present");
+        QTest::addColumn<QString>("answerText");
+        QTest::addColumn<QString>("copied");
+
+        const QString both = "a.jpg=a.jpg a.xmp=a.xmp";
+        const auto add
+            = [](const char *name, const char *photos, const char *present, const char *answer, const QString &copied) {
+                  QTest::newRow(name) << QString(photos) << QString(present) << QString(answer) << copied;
+              };
+        add("empty", "a.jpg", "", "", both);
+        add("skip", "a.jpg", "a.xmp", "pbSkip", "a.xmp=old");
+        add("replace", "a.jpg", "a.xmp", "pbReplace", both);
+        add("replace both", "a.jpg", "a.jpg a.xmp", "pbReplace", both);
+        add("other name", "a.dng a.jpg", "a.xmp", "pbRename b", "a.xmp=old b.dng=a.dng b.jpg=a.jpg b.xmp=a.xmp");
+        add("beside a raw file", "a.jpg", "a.dng a.xmp", "", "a.dng=old a.jpg=a.jpg a.jpg.xmp=a.xmp a.xmp=old");
+        add("no room for the sidecar", "a.jpg", "", "full", "a.jpg=a.jpg");
+    }
+
+    // As if all lay where the links are, with the same questions.
+    void aCardGetsWhatLiesBehindLinks()
+    {
+        QFETCH(QString, photos);
+        QFETCH(QString, present);
+        QFETCH(QString, answerText);
+        const bool isFull = answerText == "full";
+        // Answers what is on the card, and which photos are left.
+        const auto transfer = [&](bool areLinks, bool moves, bool asFolder) {
+            const QTemporaryDir disk("/dev/shm/companions-XXXXXX");
+            const QString to = disk.path() + (asFolder ? "/from/" : "/");
+            for (const QString &name : present.split(' ', Qt::SkipEmptyParts))
+                testing::writeFile(to + name, "to/" + name.toUtf8());
+            QDir(folder + "from").removeRecursively();
+            QDir().mkpath(folder + "from");
+            const QString place = folder + (areLinks ? "library/photo." : "from/a.");
+            testing::writeFile(place + "xmp", QByteArray(isFull ? 3 << 20 : 1, ' ') + "/a.xmp");
+            QStringList chosen;
+            for (const QString &name : photos.split(' ')) {
+                testing::writeFile(place + name.section('.', 1), name.toUtf8());
+                if (areLinks)
+                    QFile::link("../library/photo." + name.section('.', 1), folder + "from/" + name);
+                chosen.append(folder + "from/" + name);
+            }
+            const auto selection = ItemSelection::fromPaths(asFolder ? QStringList(folder + "from") : chosen);
+
+            QObject scope;
+            answer(&scope, answerText);
+            testing::whileShown<QMessageBox>(&scope, [](QMessageBox *merge) { merge->buttons().last()->click(); });
+            testing::whileShown<QtOtherDialog>(&scope, [](QtOtherDialog *full) { full->done(QtOtherDialog::Skip); });
+            const testing::FullDisk full(isFull ? 2 << 20 : RLIM_INFINITY);
+            const QScopedValueRollback<bool> card(knowsLinks, false);
+            moves ? MyFileDialog().moveFiles(selection, disk.path()) : MyFileDialog().copyFiles(selection, disk.path());
+            return QStringList{ contents(QDir(folder).relativeFilePath(to) + '/') }
+            + QDir(folder + "from").entryList({ "*.jpg", "*.dng" });
+        };
+        for (const bool asFolder : { false, true }) {
+            QTEST(transfer(true, false, asFolder).first(), "copied");
+            const QString library = contents("library/");
+            for (const bool moves : { false, true })
+                QCOMPARE(transfer(true, moves, asFolder), transfer(false, moves, asFolder));
+            QCOMPARE(contents("library/"), library);
+        }
+    }
+
+    void aCardGetsNoLinkedFolders()
+    {
+        make("library/a best/");
+        const char *const links[][2] = { { "../library/a", "a" }, { "gone", "gone" }, { "../library", "folder" },
+            { "..", "up" }, { "circle", "circle" } };
+        for (const auto &[target, name] : links)
+            QVERIFY(QFile::link(target, folder + "best/" + name));
+        for (const bool moves : { false, true }) {
+            const QTemporaryDir disk("/dev/shm/companions-XXXXXX");
+            const ItemSelection best = ItemSelection::fromPaths({ folder + "best" });
+            QObject scope;
+            int asked = 0;
+            testing::whileShown<QtOtherDialog>(&scope, [&](QtOtherDialog *dialog) {
+                ++asked;
+                dialog->done(QtOtherDialog::Skip);
+            });
+            const QScopedValueRollback<bool> card(knowsLinks, false);
+            moves ? MyFileDialog().moveFiles(best, disk.path()) : MyFileDialog().copyFiles(best, disk.path());
+            // Nobody knows how much lies behind one.
+            QCOMPARE(asked, 4);
+            QCOMPARE(QDir(disk.path() + "/best").entryList(QDir::AllEntries | QDir::System | QDir::NoDotAndDotDot),
+                QStringList("a"));
+            QCOMPARE(contents("library/"), "a=a");
+            QCOMPARE(QFileInfo(folder + "best/a").isSymLink(), !moves);
+        }
     }
 
     // The copies have gone with their drive.

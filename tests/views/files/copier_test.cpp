@@ -1,29 +1,16 @@
-#include "core/filetypemanager.h"
-#include "core/mythumbsettings.h"
 #include "platform/filestamp.h"
 #include "tests/support/fulldisk.h"
-#include "tests/support/imagelibrary.h"
 #include "tests/support/testing.h"
 #include "views/files/copier/qtcopydialog.h"
 
 #include <QDirIterator>
 #include <QProcess>
 
-#include <cerrno>
-#include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 using testing::readFile;
 using testing::writeFile;
-
-static bool knowsLinks = true; // as memory cards don't
-
-extern "C" int symlink(const char *target, const char *path) noexcept
-{
-    errno = EPERM;
-    return knowsLinks ? symlinkat(target, AT_FDCWD, path) : -1;
-}
 
 class CopierTest : public QObject {
     Q_OBJECT
@@ -77,14 +64,6 @@ class CopierTest : public QObject {
     }
 
 private slots:
-    void initTestCase()
-    {
-        testing::startImageLibrary();
-        QSettings none("none.ini", QSettings::IniFormat);
-        FileTypeManager::instance()->readCategories(none);
-        MyThumbSettings::instance()->metadataOptions.load(none);
-    }
-
     void init()
     {
         scratch = std::make_unique<QTemporaryDir>();
@@ -123,28 +102,6 @@ private slots:
         QCOMPARE(contents(at("to/from")), contents(at("from")));
         QVERIFY(QFileInfo(at("to/from/link")).isSymLink());
         QCOMPARE(QFileInfo(at("to/from/a")).lastModified(), date);
-    }
-
-    void aCardGetsThePhotosBehindLinks()
-    {
-        make({ "library/a=1", "library/b.jpg=2", "library/b.xmp=3" });
-        QVERIFY(QDir().mkpath(at("best")));
-        const char *const links[][2] = { { "../library/a", "a" }, { "../library/b.jpg", "c.jpg" }, { "gone", "gone" },
-            { "../library", "folder" }, { "..", "up" }, { "circle", "circle" } };
-        for (const auto &[target, name] : links)
-            QVERIFY(QFile::link(target, at("best/") + name));
-        for (const bool moves : { false, true }) {
-            const QTemporaryDir card("/dev/shm/copier-XXXXXX");
-            knowsLinks = false;
-            moves ? copier->moveFiles(at("best"), card.path()) : copier->copyFiles(at("best"), card.path());
-            run();
-            knowsLinks = true;
-            // Nobody knows how much lies behind a link to a folder.
-            QCOMPARE(asked, Errors(4, QtFileCopier::CannotCreateLink));
-            QCOMPARE(contents(card.path()), QStringList({ "best/a=1", "best/c.jpg=2", "best/c.xmp=3" }));
-            QCOMPARE(contents(at("library")), QStringList({ "a=1", "b.jpg=2", "b.xmp=3" }));
-            QCOMPARE(QFileInfo(at("best/a")).isSymLink(), !moves);
-        }
     }
 
     void copiedFolderKeepsItsDateAndPrivacy()

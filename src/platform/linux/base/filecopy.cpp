@@ -203,3 +203,12 @@ bool platform::createLink(const QString &linkTarget, const QString &path, bool r
     unlink(name.c_str());
     return false;
 }
+
+bool platform::knowsLinks(const QString &folder)
+{
+    QString present = folder;
+    while (!present.isEmpty() && !QFile::exists(present))
+        present.truncate(present.lastIndexOf('/'));
+    const std::string name = hiddenNameBeside(native(present + "/link"));
+    return symlink("link", name.c_str()) == 0 && unlink(name.c_str()) == 0;
+}

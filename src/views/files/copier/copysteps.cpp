@@ -3,9 +3,7 @@
 #include "core/filenames.h"
 #include "core/myfileattribute.h"
 #include "core/pathparts.h"
-#include "disk/sidefiles/companionfiles.h"
 #include "disk/sidefiles/sidefile.h"
-#include "metadata/writing/sidecars.h"
 #include "platform/entrynames.h"
 #include "platform/filecopy.h"
 #include "platform/paths.h"
@@ -147,18 +145,7 @@ struct FollowLinksNode : ChainNode {
         if (linkTo(newTarget(link)))
             return !request.isMove || removeSource();
         // Memory cards know no links. What lies behind one to a folder may be without end.
-        if (!link.isFile())
-            return fail(QtFileCopier::CannotCreateLink);
-        // The sidecar lies beside the photo, not beside the link.
-        const QString photo = link.canonicalFilePath(), sidecar = sidecarOf(photo).path;
-        if (!passOn())
-            return false;
-        if (!sidecar.isEmpty() && !attempt.error) {
-            const QString name
-                = companionNameFor(fileNameOfPath(sidecar), fileNameOfPath(photo), fileNameOfPath(destination));
-            platform::copyFile(sidecar, folderOfPath(destination) + name, platform::WriteAs::newFile());
-        }
-        return true;
+        return link.isFile() ? passOn() : fail(QtFileCopier::CannotCreateLink);
     }
 };
 

@@ -57,9 +57,11 @@ static CopyRequest makeRequest(const QFileInfo &source, const QString &destinati
     const bool follow = flags & QtFileCopier::FollowLinks && source.isSymLink();
     CopyRequest request;
     request.sourcePath = follow ? source.symLinkTarget() : source.filePath();
+    request.shotPath = request.sourcePath;
     request.destinationPath = destination;
     request.isMove = isMove;
     request.isFolder = source.isDir();
+    request.isLink = !follow && source.isSymLink();
     request.flags = flags;
     request.size = source.size();
     return request;
@@ -273,8 +275,8 @@ void QtFileCopier::rename(int id, const QString &filename)
         // photo's "a.xmp" has its own name free now, and belongs to the JPEG as well.
         Shot shot;
         for (int member : members)
-            shot.names.append(fileNameOfPath(requests[member].sourcePath));
-        const QString asked = fileNameOfPath(requests[id].sourcePath), newName = fileNameOfPath(filename);
+            shot.names.append(fileNameOfPath(requests[member].shotPath));
+        const QString asked = fileNameOfPath(requests[id].shotPath), newName = fileNameOfPath(filename);
         const QString ending = asked.mid(shot.baseName().size());
         const QString baseName
             = newName.endsWith(ending) ? newName.chopped(ending.size()) : PathParts(filename).baseName;

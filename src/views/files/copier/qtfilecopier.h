@@ -17,9 +17,11 @@ class QtCopyThread;
 struct CopyRequest {
     QList<int> children; // of a folder: subfolders, then links, then files
     QString sourcePath;
+    QString shotPath; // as which it belongs to its shot: a sidecar behind a link as if it lay beside the link
     QString destinationPath;
     bool isMove = false;
     bool isFolder = false;
+    bool isLink = false;
     int flags = 0;    // QtFileCopier::CopyFlag bits
     QString treeRoot; // the queued folder that this lies in, or empty
     int leader = -1;  // the first request of the shot that this belongs to
@@ -91,6 +93,7 @@ public:
     // A request can be asked about until its finished() has been delivered.
     QList<int> pendingRequests() const { return requests.keys(); }
     QString sourceFilePath(int id) const { return requests.value(id).sourcePath; }
+    QString shotPath(int id) const { return requests.value(id).shotPath; }
     QString destinationFilePath(int id) const { return requests.value(id).destinationPath; }
     bool isDir(int id) const { return requests.value(id).isFolder; }
     qint64 size(int id) const { return requests.value(id).size; }
