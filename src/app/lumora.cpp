@@ -197,9 +197,13 @@ bool Lumora::askBeforeLogout()
 {
     // Each asks about its own work, and gives up its preview of the picture, which may be saved next.
     while (QWidget *dialog = QApplication::activeModalWidget()) {
-        // One that was being closed, and asked about that, can go on only when this has returned.
-        if (!dialog->close() || QApplication::activeModalWidget() == dialog)
+        // close() does nothing for one that asks already, and to refuse unasked would be too early for GNOME: its own
+        // question stays open then, and "Log Out" there ends the program without another word.
+        QCloseEvent question;
+        QCoreApplication::sendEvent(dialog, &question);
+        if (!question.isAccepted())
             return false;
+        dialog->hide();
     }
     return pages->askPagesToClose();
 }

@@ -204,9 +204,14 @@ private slots:
         const QPoint onPicture(window.x() + window.width() * 2 / 3, window.center().y());
         press("u"); // the line
         drag(onPicture, onPicture + QPoint(20, 10));
-        // The question shows that there is something to lose.
-        press("Escape");
+        // The question shows that there is something to lose. A logout asks it anew.
+        press("alt+F4");
+        QVERIFY(activeWindowIs("^Draw$"));
+        const QString question = activeWindow().id;
+        session.logOut();
+        QVERIFY(eventually([&] { return activeWindow().id != question; }));
         QVERIFY(answer("^Draw$", "Escape"));
+        QVERIFY(eventually([&] { return session.isRefused; }));
         QVERIFY(activeWindowIs("^Draw \\["));
         session.logOut();
         QVERIFY(answer("^Draw$", "Escape"));

@@ -13,6 +13,7 @@ static const char configuration[] = "output * resolution 1600x1000\n"
                                     "default_floating_border none\n"
                                     "xwayland disable\n"
                                     "focus_on_window_activation focus\n"
+                                    "bindsym Mod1+F4 kill\n"
                                     "exec echo $WAYLAND_DISPLAY > %1\n";
 
 WaylandSession::WaylandSession()
