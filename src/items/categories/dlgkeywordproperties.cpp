@@ -44,12 +44,12 @@ void DlgKeywordProperties::onParentChanged()
     showMessage(this, tr("Parent category"), tr("This parent is already a child of current category!"));
 }
 
-// A key that a command of the window has would work for neither.
+// A key that a command of the window has would work for neither. A second key of a label goes to who wants it.
 static const QAction *commandWithKey(const QKeySequence &key, const QWidget *window)
 {
     for (; window && !key.isEmpty(); window = window->parentWidget()) {
         for (const QAction *action : window->actions()) {
-            if (action->shortcuts().contains(key))
+            if (action->shortcut() == key)
                 return action;
         }
     }
