@@ -80,6 +80,10 @@ void Lumora::createParts()
     shownShade = Theme::shade;
     connect(qApp, &QGuiApplication::paletteChanged, this, &Lumora::followTheme, Qt::QueuedConnection);
 
+    connect(place, &WindowPlace::shownAgain, this, [this] {
+        if (BrowserWindow *browser = pages->browser())
+            browser->settlePanels();
+    });
     connect(tabs, &PageTabs::captionChanged, this, [this](const QString &caption) {
         setWindowTitle(caption.isEmpty() ? product::name : caption + " - " + product::name);
     });
@@ -137,8 +141,6 @@ void Lumora::updateCommands()
 void Lumora::processCommandLine(const CommandLine &commandLine, bool atStartUp)
 {
     launcher->run(commandLine, atStartUp);
-    if (atStartUp)
-        place->followScreen();
 }
 
 void Lumora::singleInstanceMessage(quint32, const QByteArray &message)

@@ -6,9 +6,13 @@
 
 #include <QScreen>
 #include <QWindow>
-#include <QtEndian>
 
-static const char geometryKey[] = "Start/geom";
+static const char geometryKey[] = "Start/geom", screenKey[] = "Start/screen";
+
+static QString geometryKeyOf(const QScreen *screen)
+{
+    return QString("%1On%2x%3").arg(geometryKey).arg(screen->size().width()).arg(screen->size().height());
+}
 
 // Tree, thumbnails and info pane need room: most of a large screen, all of a small one.
 static void takeFirstSize(QWidget *window)
@@ -21,38 +25,21 @@ static void takeFirstSize(QWidget *window)
         window->setWindowState(Qt::WindowMaximized);
 }
 
-// Of QWidget::saveGeometry(). On a screen of quite another width Qt would restore nothing, not even that the window was
-// maximized.
-static int takeScreenWidth(QByteArray &geometry)
+// On a screen of quite another width Qt would restore nothing, not even that the window was maximized.
+static QByteArray withoutScreenWidth(QByteArray geometry)
 {
     constexpr int place = 46, size = sizeof(qint32);
-    if (geometry.size() < place + size)
-        return 0;
-    const int width = qFromBigEndian<qint32>(geometry.constData() + place);
-    geometry.replace(place, size, QByteArray(size, '\0'));
-    return width;
-}
-
-// Its own size and whether it is maximized.
-static std::pair<QSize, bool> shapeOf(const QByteArray &geometry)
-{
-    QDataStream stream(geometry);
-    constexpr int headerSize = 8;
-    stream.skipRawData(headerSize);
-    QRect frame, normal;
-    qint32 screen = 0;
-    bool isMaximized = false;
-    stream >> frame >> normal >> screen >> isMaximized;
-    return { normal.size(), isMaximized };
+    return geometry.size() < place + size ? geometry : geometry.replace(place, size, QByteArray(size, '\0'));
 }
 
 // That of the last start, or else the largest.
-static const QScreen *likelyScreen(int formerWidth)
+static QScreen *likelyScreen()
 {
+    const QSize former = AppSettings::instance()->settings().value(screenKey).toSize();
     const QList<QScreen *> screens = QGuiApplication::screens();
-    const auto rank = [formerWidth](const QScreen *screen) {
-        const int width = screen->size().width();
-        return std::pair(width == formerWidth, width);
+    const auto rank = [&](const QScreen *screen) {
+        const QSize size = screen->size();
+        return std::pair(size == former, size.width());
     };
     return *std::max_element(screens.begin(), screens.end(), [&](auto *a, auto *b) { return rank(a) < rank(b); });
 }
@@ -68,80 +55,91 @@ WindowPlace::WindowPlace(QWidget *window)
     : QObject(window)
     , window(window)
 {
+    // Wayland chooses the screen itself, and tells it only when the window is there.
+    if (!platform::canKeepOnTop())
+        window->installEventFilter(this);
 }
 
 void WindowPlace::restore()
 {
-    const QSettings &settings = AppSettings::instance()->settings();
     platform::trace("LUMORA restoreGeometry before : %d %d \n", window->width(), window->height());
-    const QSize fixed = settings.value("Start/fixedSize").toSize();
-    QByteArray geometry = settings.value(geometryKey).toByteArray();
-    formerScreenWidth = takeScreenWidth(geometry);
-    // A window that was always maximized may have no size of its own.
-    const bool restored = window->restoreGeometry(geometry) && shapeOf(geometry).first.isValid();
-    const Qt::WindowStates state = window->windowState();
-    // Wayland chooses the screen itself, and tells it only later; see followScreen().
-    if (!platform::canKeepOnTop())
-        window->move(likelyScreen(formerScreenWidth)->geometry().center() - window->rect().center());
-    if (!restored && fixed.isEmpty()) {
-        takeFirstSize(window);
-        isFitted = formerScreenWidth > 0; // Qt refuses what is far too wide
-    }
-    window->setWindowState(window->windowState() | state); // what is moved or resized is no longer maximized
-    if (restored)
-        isFitted = fitToScreen();
-    if (!fixed.isEmpty())
-        window->resize(fixed);
+    restoreOn(likelyScreen());
     platform::trace("LUMORA restoreGeometry after : %d %d \n", window->width(), window->height());
 }
 
-bool WindowPlace::fitToScreen()
+static void fitToScreen(QWidget *window)
 {
-    const QSize size = window->normalGeometry().size();
-    QSize room = roomFor(window).size();
-    // On another screen the title comes on top and, on Wayland, the desktop's panels. Nobody tells how high they are.
-    if (window->screen()->size().width() != formerScreenWidth)
+    const QSize size = window->size();
+    QSize room = WindowPlace::roomFor(window).size();
+    // On a new screen the title comes on top and, on Wayland, the desktop's panels. Nobody tells how high they are.
+    if (AppSettings::instance()->settings().contains(screenKey))
         room.rheight() -= room.height() / 10;
     if (size.boundedTo(room) == size)
-        return false;
-    const Qt::WindowStates state = window->windowState();
-    window->setWindowState(Qt::WindowNoState);
-    window->move(roomFor(window).topLeft()); // if it starts in full screen, it comes back there
+        return;
+    window->move(WindowPlace::roomFor(window).topLeft()); // if it starts in full screen, it comes back there
     takeFirstSize(window);
     window->setAttribute(Qt::WA_Moved, false); // the desktop finds a place for it
-    window->setWindowState(window->windowState() | state);
-    return true;
 }
 
+void WindowPlace::restoreOn(QScreen *screen)
+{
+    const QSettings &settings = AppSettings::instance()->settings();
+    const QSize fixed = settings.value("Start/fixedSize").toSize();
+    const QByteArray own = settings.value(geometryKeyOf(screen)).toByteArray();
+    const QByteArray geometry = own.isEmpty() ? settings.value(geometryKey).toByteArray() : own;
+    // A window that was always maximized may have no size of its own.
+    const bool isRestored = window->restoreGeometry(withoutScreenWidth(geometry)) && window->normalGeometry().isValid();
+    const Qt::WindowStates state = window->windowState();
+    window->setWindowState(Qt::WindowNoState);
+    if (!platform::canKeepOnTop()) {
+        window->winId(); // from now on it has a handle
+        window->windowHandle()->setScreen(screen);
+    }
+    if (!isRestored && fixed.isEmpty())
+        takeFirstSize(window);
+    else if (own.isEmpty())
+        fitToScreen(window);
+    window->setWindowState(window->windowState() | state);
+    if (!fixed.isEmpty())
+        window->resize(fixed);
+    screenSize = screen->size();
+}
+
+bool WindowPlace::eventFilter(QObject *, QEvent *event)
+{
+    if (event->type() == QEvent::Show) {
+        window->removeEventFilter(this);
+        followScreen();
+    }
+    return false;
+}
+
+// A window that is there gets another size and state only by and by, and its panels are squeezed on the way.
 void WindowPlace::followScreen()
 {
     constexpr int patienceMs = 2000;
     auto *start = new QObject(this);
-    // One that starts in full screen is shown only later, and comes back from there as it is now.
-    if (isFitted && !window->isVisible())
-        fittedGeometry = window->saveGeometry();
-    // One that fills its screen fits, and would lose that state. Where both screens are there, the size on the last one
-    // counts: panels that are squeezed with the window would be narrower with each start.
-    const auto onScreenChanged = [this] {
-        if (!window->isMaximized() && !window->isFullScreen())
-            fitToScreen();
-    };
-    if (window->windowHandle() && !platform::canKeepOnTop())
-        connect(window->windowHandle(), &QWindow::screenChanged, start, onScreenChanged);
-    QTimer::singleShot(patienceMs, start, [this, start] {
-        if (isFitted && !window->isFullScreen())
-            fittedGeometry = window->saveGeometry();
+    QTimer::singleShot(patienceMs, start, &QObject::deleteLater);
+    const auto onScreenFound = [this, start] {
+        if (window->screen()->size() == screenSize)
+            return;
         start->deleteLater();
-    });
+        QScreen *screen = window->screen();
+        window->hide();
+        window->windowHandle()->destroy(); // what stays of a maximized one makes the next smaller
+        restoreOn(screen);
+        window->show();
+        emit shownAgain();
+    };
+    connect(window->windowHandle(), &QWindow::screenChanged, start, onScreenFound, Qt::QueuedConnection);
 }
 
 void WindowPlace::store(const QByteArray &geometry) const
 {
-    // Who has left it as it was fitted wants his own size again on the larger screen. Until it is known how that looks,
-    // nobody can say.
-    const auto shape = shapeOf(geometry);
-    // The rest of a maximized one changes by itself, as when the desktop's panel appears.
-    const bool isLeft = geometry == fittedGeometry || (shape.second && shape == shapeOf(fittedGeometry));
-    if (!isFitted || (!fittedGeometry.isEmpty() && !isLeft))
-        AppSettings::instance()->settings().setValue(geometryKey, geometry);
+    QSettings &settings = AppSettings::instance()->settings();
+    settings.setValue(geometryKey, geometry);
+    settings.setValue(geometryKeyOf(window->screen()), geometry);
+    settings.setValue(screenKey, window->screen()->size());
 }
+
+#include "moc_windowplace.cpp"

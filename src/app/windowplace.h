@@ -1,26 +1,35 @@
-// The size and place of the main window from one start to the next, on whatever screen that is. A child of the main
-// window.
+// The size and place of the main window from one start to the next, kept for each screen: that of a laptop, and the large
+// one on the desk. A child of the main window.
 #pragma once
 
 #include <QObject>
+#include <QSize>
+
+class QScreen;
 
 class WindowPlace : public QObject {
+    Q_OBJECT
+
 public:
     explicit WindowPlace(QWidget *window);
 
     static QRect roomFor(const QWidget *window);
     // Before the window is shown.
     void restore();
-    // When it has just been shown for the first time.
-    void followScreen();
     // What QWidget::saveGeometry() gives.
     void store(const QByteArray &geometry) const;
 
+signals:
+    // The window has just been shown, and once more for another screen.
+    void shownAgain();
+
+protected:
+    bool eventFilter(QObject *, QEvent *event) override;
+
 private:
-    bool fitToScreen(); // false when it fits
+    void restoreOn(QScreen *screen);
+    void followScreen();
 
     QWidget *const window;
-    int formerScreenWidth = 0; // at the last start
-    bool isFitted = false; // to a smaller screen than that of the last start
-    QByteArray fittedGeometry;
+    QSize screenSize; // that the window is made for
 };

@@ -252,6 +252,11 @@ void BrowserWindow::restoreState(QSettings &settings, bool fromLayout)
     parts.state->restore(settings, fromLayout);
 }
 
+void BrowserWindow::settlePanels()
+{
+    parts.layout->settle();
+}
+
 void BrowserWindow::saveTabState(QSettings &settings, bool purge)
 {
     parts.state->saveTab(settings, purge);

@@ -53,6 +53,8 @@ public:
     void saveState(QSettings &settings, bool purge);
     void saveGeometryState(QSettings &settings);
 
+    void settlePanels();
+
     void setToolBarsVisible(bool visible);
     void setStatusBarVisible(bool visible);
 

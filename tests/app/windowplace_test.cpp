@@ -3,7 +3,6 @@
 #include "tests/support/testing.h"
 
 #include <QScreen>
-#include <QSignalSpy>
 #include <QtEndian>
 
 // As QWidget::saveGeometry() gives it on a screen of that width.
@@ -27,25 +26,29 @@ class WindowPlaceTest : public QObject {
     Q_OBJECT
 
 private slots:
+    void init() { AppSettings::instance()->settings().clear(); }
+
     void theWindowFitsItsScreen()
     {
         const QSize screen = QGuiApplication::primaryScreen()->availableSize();
-        const int width = QGuiApplication::primaryScreen()->size().width(), larger = width * 8 / 5;
+        const QSize same = QGuiApplication::primaryScreen()->size(), larger = same * 8 / 5;
         const struct {
             QSize stored;
             bool maximized;
-            int screenWidth;
+            QSize screen;
             bool stays;
         } cases[] = {
-            { screen - QSize(0, 20), false, width, true }, { screen * 0.8, false, larger, true },
-            { screen * 1.4, false, larger, false },
+            { screen - QSize(0, 20), false, {}, true }, // stored by an earlier version
+            { screen * 0.8, false, larger, true }, { screen * 1.4, false, larger, false },
             { screen - QSize(0, 20), false, larger, false }, // with its title it would be too high
             { screen * 0.8, true, larger, true }, { screen * 1.4, true, larger, false },
-            { { -1, -1 }, true, width, false }, // a window that was always maximized, on Wayland
+            { { -1, -1 }, true, same, false }, // a window that was always maximized, on Wayland
         };
         for (const auto &c : cases) {
-            AppSettings::instance()->settings().setValue(
-                "Start/geom", geometryOf(c.stored, c.maximized, c.screenWidth));
+            QSettings &settings = AppSettings::instance()->settings();
+            settings.setValue("Start/geom", geometryOf(c.stored, c.maximized, c.screen.width()));
+            if (c.screen.isValid())
+                settings.setValue("Start/screen", c.screen);
             QWidget window;
             WindowPlace(&window).restore();
             const QSize size = window.normalGeometry().size();
@@ -55,25 +58,20 @@ private slots:
         }
     }
 
-    void theLargerScreenHasItsSizeAgain()
+    void eachScreenHasItsSize()
     {
-        const QScreen *screen = QGuiApplication::primaryScreen();
         QSettings &settings = AppSettings::instance()->settings();
-        const QByteArray geometry = geometryOf(screen->availableSize() * 1.7, false, screen->size().width() * 2);
-        settings.setValue("Start/geom", geometry);
+        const QSize screen = QGuiApplication::primaryScreen()->size(), own = screen - QSize(30, 70);
+        QWidget before;
+        before.resize(own);
+        WindowPlace(&before).store(before.saveGeometry());
+        // Meanwhile the user was at a larger one.
+        settings.setValue("Start/geom", geometryOf(screen * 1.7, true, screen.width() * 2));
+        settings.setValue("Start/screen", screen * 2);
         QWidget window;
-        WindowPlace place(&window);
-        place.restore();
-        window.show();
-        place.followScreen();
-        place.store(window.saveGeometry()); // after a quick look at a photo
-        QCOMPARE(settings.value("Start/geom").toByteArray(), geometry);
-        QVERIFY(QSignalSpy(place.children().first(), &QObject::destroyed).wait()); // the start is over
-        place.store(window.saveGeometry());
-        QCOMPARE(settings.value("Start/geom").toByteArray(), geometry);
-        window.move(window.pos() + QPoint(0, 30));
-        place.store(window.saveGeometry());
-        QCOMPARE(settings.value("Start/geom").toByteArray(), window.saveGeometry());
+        WindowPlace(&window).restore();
+        QCOMPARE(window.size(), own);
+        QVERIFY(!window.isMaximized());
     }
 };
 
