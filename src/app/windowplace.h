@@ -1,5 +1,5 @@
-// The size and place of the main window from one start to the next, kept for each screen: that of a laptop, and the large
-// one on the desk. A child of the main window.
+// The size and place of the main window from one start to the next, kept for each screen: that of a laptop, and the
+// large one on the desk. A child of the main window.
 #pragma once
 
 #include <QObject>
