@@ -73,10 +73,14 @@ void Shutdown::onLogout(QSessionManager &manager)
     if (!UnsavedWork::exists())
         return;
     const auto question = std::make_shared<platform::LogoutQuestion>();
-    if (manager.allowsInteraction() && !mayLogOut())
+    const bool stays = manager.allowsInteraction() && !mayLogOut();
+    if (stays)
         manager.cancel();
     // GNOME takes its end for leave to go on, so the answer has to come first.
-    QTimer::singleShot(0, this, [question] {});
+    QTimer::singleShot(0, this, [question, stays] {
+        if (!stays)
+            platform::LogoutQuestion::withdraw();
+    });
 }
 
 bool Shutdown::mayLogOut()

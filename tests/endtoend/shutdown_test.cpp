@@ -120,10 +120,11 @@ private slots:
         session.logOut();
         QVERIFY(answer("^Save changed file$", "Escape"));
         QVERIFY(eventually([&] { return session.isRefused; }));
+        QVERIFY(session.isInhibited);
 
         session.logOut();
         QVERIFY(answer("^Save changed file$", "alt+d"));
-        QVERIFY(eventually([&] { return !session.isSaving; }));
+        QVERIFY(eventually([&] { return !session.isSaving && !session.isInhibited; }));
         QVERIFY(activeWindowIs("a.png")); // until the other programs have been asked, too
         session.end();
         QVERIFY(eventually([&] { return program->state() == QProcess::NotRunning; }));

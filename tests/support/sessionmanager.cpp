@@ -2,6 +2,8 @@
 
 #include "tests/support/desktop.h"
 
+#include <QDBusConnection>
+#include <QDBusMessage>
 #include <QSocketNotifier>
 
 #include <X11/SM/SMlib.h>
@@ -64,6 +66,9 @@ SessionManager::SessionManager()
         connect(notifier, &QSocketNotifier::activated, this, [this, i] { accept(listeners[i]); });
     }
     qputenv("SESSION_MANAGER", IceComposeNetworkIdList(listenerCount, listeners));
+    QDBusConnection bus = QDBusConnection::sessionBus();
+    bus.registerVirtualObject("/org/gnome/SessionManager", this);
+    bus.registerService("org.gnome.SessionManager");
 }
 
 SessionManager::~SessionManager()
@@ -71,6 +76,12 @@ SessionManager::~SessionManager()
     qunsetenv("SESSION_MANAGER");
     qDeleteAll(findChildren<QSocketNotifier *>());
     IceFreeListenObjs(listenerCount, listeners);
+}
+
+bool SessionManager::handleMessage(const QDBusMessage &call, const QDBusConnection &bus)
+{
+    isInhibited = call.member() == "Inhibit";
+    return bus.send(isInhibited ? call.createReply(1u) : call.createReply());
 }
 
 void SessionManager::accept(IceListenObj listener)

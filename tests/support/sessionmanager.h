@@ -1,14 +1,14 @@
 // A desktop's session manager. Programs that are started while it exists are asked before the session ends.
 #pragma once
 
-#include <QObject>
+#include <QtDBus/QDBusVirtualObject>
 
 struct _IceListenObj;
 struct _SmsConn;
 
 namespace testing {
 
-class SessionManager : public QObject {
+class SessionManager : public QDBusVirtualObject {
 public:
     SessionManager();
     ~SessionManager() override;
@@ -24,8 +24,11 @@ public:
 
     _SmsConn *program = nullptr;
     bool isSaving = false, isRefused = false, hasAsked = false;
+    bool isInhibited = false; // its own question names the program, and some desktops wait until it doesn't
 
 private:
+    QString introspect(const QString &) const override { return {}; }
+    bool handleMessage(const QDBusMessage &call, const QDBusConnection &bus) override;
     void accept(_IceListenObj *listener);
 
     int listenerCount = 0;

@@ -16,14 +16,21 @@ platform::LogoutQuestion::LogoutQuestion()
 {
     constexpr uint noWindow = 0, logout = 1;
     const QString why = QCoreApplication::translate("Session", "Pictures aren't saved yet");
-    if (++count == 1)
+    ++count;
+    if (!release)
         release = inhibit("org.gnome.SessionManager", "/org/gnome/SessionManager", "org.gnome.SessionManager",
             "Uninhibit", { QGuiApplication::desktopFileName(), noWindow, why, logout });
 }
 
 platform::LogoutQuestion::~LogoutQuestion()
 {
-    if (--count == 0 && release)
+    if (--count == 0)
+        withdraw();
+}
+
+void platform::LogoutQuestion::withdraw()
+{
+    if (release)
         std::exchange(release, {})();
 }
 
