@@ -10,8 +10,8 @@ class LogoutQuestion {
 public:
     LogoutQuestion();
     ~LogoutQuestion();
-    // The user has let the program go, and it is named no more, though its pictures stay unsaved until its end: MATE and
-    // Cinnamon wait for this. Should it go on, the next one that is made names it again.
+    // The user has let the program go, and it is named no more, though its pictures stay unsaved until its end: MATE
+    // and Cinnamon wait for this. Should it go on, the next one that is made names it again.
     static void withdraw();
     Q_DISABLE_COPY_MOVE(LogoutQuestion)
 };

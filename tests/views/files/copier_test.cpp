@@ -1,7 +1,9 @@
 #include "platform/filestamp.h"
+#include "tests/support/dialogs.h"
 #include "tests/support/fulldisk.h"
 #include "tests/support/testing.h"
 #include "views/files/copier/qtcopydialog.h"
+#include "views/files/dlgfilereplace.h"
 
 #include <QDirIterator>
 #include <QProcess>
@@ -295,6 +297,22 @@ private slots:
         QVERIFY(copier->pendingRequests().isEmpty());
         QCOMPARE(QFileInfo(at("to/large")).size(), 3);
         QCOMPARE(contents(at("to")), QStringList({ "first=1", "large=old" }));
+    }
+
+    // As a logout does, which goes on to unsaved pictures then.
+    void closesWhileItsQuestionIsStillClosing()
+    {
+        make({ "a=new", "to/a=old" });
+        QtCopyDialog dialog(copier.get());
+        bool closed = false;
+        testing::whenShown<DlgFileReplace>(&dialog, [&](DlgFileReplace *question) {
+            question->reject();
+            closed = dialog.close();
+        });
+        copier->copy(at("a"), at("to"));
+        QCOMPARE(dialog.exec(), int(QDialog::Rejected));
+        QVERIFY(closed);
+        QCOMPARE(contents(at("to")), QStringList{ "a=old" });
     }
 
     void cancelBeforeTheStart()
