@@ -67,12 +67,12 @@ void WindowPlace::restore()
     platform::trace("LUMORA restoreGeometry after : %d %d \n", window->width(), window->height());
 }
 
-static void fitToScreen(QWidget *window)
+static void fitToScreen(QWidget *window, bool isNewThere)
 {
     const QSize size = window->size();
     QSize room = WindowPlace::roomFor(window).size();
     // On a new screen the title comes on top and, on Wayland, the desktop's panels. Nobody tells how high they are.
-    if (AppSettings::instance()->settings().contains(screenKey))
+    if (isNewThere && AppSettings::instance()->settings().contains(screenKey))
         room.rheight() -= room.height() / 10;
     if (size.boundedTo(room) == size)
         return;
@@ -92,13 +92,15 @@ void WindowPlace::restoreOn(QScreen *screen)
     const Qt::WindowStates state = window->windowState();
     window->setWindowState(Qt::WindowNoState);
     if (!platform::canKeepOnTop()) {
+        // Or Qt takes it to be on the screen that lies now where it was.
+        window->move(screen->geometry().topLeft());
         window->winId(); // from now on it has a handle
         window->windowHandle()->setScreen(screen);
     }
     if (!isRestored && fixed.isEmpty())
         takeFirstSize(window);
-    else if (own.isEmpty())
-        fitToScreen(window);
+    else
+        fitToScreen(window, own.isEmpty()); // its own size may come from a screen that was unplugged
     window->setWindowState(window->windowState() | state);
     if (!fixed.isEmpty())
         window->resize(fixed);
