@@ -175,6 +175,17 @@ private slots:
         QCOMPARE(asked, Errors{ QtFileCopier::DestinationExists });
     }
 
+    void twoPhotosOfOneNameWithSidecars()
+    {
+        make({ "1/x=first", "1/x.xmp=first", "2/x=second", "2/x.xmp=second" });
+        for (const char *folder : { "1/", "2/" }) {
+            const int photo = copier->move(at(folder) + 'x', at("to"));
+            copier->setLeader(copier->move(at(folder) + "x.xmp", at("to")), photo);
+        }
+        QVERIFY(run({ &QtFileCopier::overwrite, &QtFileCopier::overwrite }));
+        QCOMPARE(contents(scratch->path()), QStringList({ "to/x.xmp=second", "to/x=second" }));
+    }
+
     void mergeIntoTheFolderAboveSparesWhatWaitsForItsTurn()
     {
         make({ "x/x/photo=outer", "x/x/x/photo=inner" });

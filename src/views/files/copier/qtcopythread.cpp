@@ -158,7 +158,7 @@ void QtCopyThread::overwrite()
     // Two folders may be merged with all that lies below, but each file that both have is a question of its own.
     const bool isFolder = requests[waitingId].isFolder;
     visitShot(waitingId, [isFolder](QueuedRequest &request) {
-        if (request.isFolder == isFolder)
+        if (request.isFolder == isFolder && request.consent != Given)
             request.consent = GivenForAnother;
     });
     requests[waitingId].consent = Given;
