@@ -540,7 +540,8 @@ CopyRequests MyFileDialog::Plan::spelledAsOnDisk(CopyRequests tree)
     return tree;
 }
 
-static std::optional<CopyRequest> sidecarBehind(const CopyRequest &link, CompanionFinder &finder)
+static std::optional<CopyRequest> sidecarBehind(
+    const CopyRequest &link, const QSet<QString> &replaced, CompanionFinder &finder)
 {
     const QString photo = QFileInfo(link.sourcePath).canonicalFilePath(), path = sidecarOf(photo).path;
     if (path.isEmpty() || path != sidecarOf(link.sourcePath).path) // the link has its own
@@ -553,9 +554,8 @@ static std::optional<CopyRequest> sidecarBehind(const CopyRequest &link, Compani
     sidecar.shotPath = pathBeside(link.sourcePath);
     sidecar.size = QFileInfo(path).size();
     const QString folder = folderOfPath(link.destinationPath);
-    const QString target
-        = targetOf(sidecar.shotPath, { fileNameOfPath(link.sourcePath), fileNameOfPath(sidecar.shotPath) }, folder,
-            replacedBy({ link.sourcePath }, folder, finder), finder);
+    const QStringList shot{ fileNameOfPath(link.sourcePath), fileNameOfPath(sidecar.shotPath) };
+    const QString target = targetOf(sidecar.shotPath, shot, folder, replaced, finder);
     sidecar.destinationPath = target == folder ? pathBeside(link.destinationPath) : target;
     return sidecar;
 }
@@ -564,15 +564,25 @@ static std::optional<CopyRequest> sidecarBehind(const CopyRequest &link, Compani
 void MyFileDialog::Plan::addSidecarsBehindLinks()
 {
     CompanionFinder finder;
-    QHash<QString, bool> knowsLinks;       // by target folder
-    QSet<QPair<QString, QString>> planned; // a raw photo and its JPEG may share one
+    QHash<QString, QStringList> sources; // by target folder
+    for (const File &file : qAsConst(files)) {
+        for (const CopyRequest &request : file.requests)
+            sources[folderOfPath(request.destinationPath)].append(request.sourcePath);
+    }
+    QHash<QString, bool> knowsLinks;        // by target folder
+    QHash<QString, QSet<QString>> replaced; // the same
+    QSet<QPair<QString, QString>> planned;  // a raw photo and its JPEG may share one
     const auto sidecarFor = [&](const CopyRequest &link) -> std::optional<CopyRequest> {
         if (!link.isLink || link.isFolder)
             return std::nullopt;
         const QString folder = folderOfPath(link.destinationPath);
         if (!knowsLinks.contains(folder))
             knowsLinks.insert(folder, platform::knowsLinks(folder));
-        const auto sidecar = knowsLinks[folder] ? std::nullopt : sidecarBehind(link, finder);
+        if (knowsLinks[folder])
+            return std::nullopt;
+        if (!replaced.contains(folder))
+            replaced.insert(folder, replacedBy(sources[folder], folder, finder));
+        const auto sidecar = sidecarBehind(link, replaced[folder], finder);
         if (!sidecar || planned.contains({ sidecar->sourcePath, sidecar->destinationPath }))
             return std::nullopt;
         planned.insert({ sidecar->sourcePath, sidecar->destinationPath });

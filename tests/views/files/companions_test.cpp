@@ -420,6 +420,7 @@ private slots:
         add("replace", "a.jpg", "a.xmp", "pbReplace", both);
         add("replace both", "a.jpg", "a.jpg a.xmp", "pbReplace", both);
         add("other name", "a.dng a.jpg", "a.xmp", "pbRename b", "a.xmp=old b.dng=a.dng b.jpg=a.jpg b.xmp=a.xmp");
+        add("replace a pair", "a.dng a.jpg", "a.dng a.jpg a.xmp", "pbReplace", "a.dng=a.dng " + both);
         add("beside a raw file", "a.jpg", "a.dng a.xmp", "", "a.dng=old a.jpg=a.jpg a.jpg.xmp=a.xmp a.xmp=old");
         add("no room for the sidecar", "a.jpg", "", "full", "a.jpg=a.jpg");
     }
