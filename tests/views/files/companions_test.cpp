@@ -470,6 +470,19 @@ private slots:
         }
     }
 
+    void aLinkMovesWithItsPhoto()
+    {
+        make("from/a.jpg from/a.xmp");
+        QVERIFY(QFile::link("a.jpg", folder + "from/b.jpg"));
+        const QTemporaryDir disk("/dev/shm/companions-XXXXXX");
+        const QScopedValueRollback<bool> card(knowsLinks, false);
+        MyFileDialog().moveFiles(
+            ItemSelection::fromPaths({ folder + "from/a.jpg", folder + "from/b.jpg" }), disk.path());
+        QCOMPARE(contents(QDir(folder).relativeFilePath(disk.path()) + '/'),
+            "a.jpg=a.jpg a.xmp=a.xmp b.jpg=a.jpg b.xmp=a.xmp");
+        QVERIFY(QDir(folder + "from").isEmpty(QDir::AllEntries | QDir::System | QDir::NoDotAndDotDot));
+    }
+
     void aCardGetsNoLinkedFolders()
     {
         make("library/a best/");

@@ -169,8 +169,9 @@ bool platform::outlasts(const QString &copy, const QString &original)
 
 bool platform::isOutdated(const QString &copy, const QString &original, const WriteAs &copied)
 {
+    // A link is left without its photo when that has moved first.
     struct stat status;
-    return lstat(native(original).c_str(), &status) == 0 && !copied.mayReplace(native(original))
+    return stat(native(original).c_str(), &status) == 0 && !copied.mayReplace(native(original))
         && fileId(copy) != fileId(original);
 }
 
