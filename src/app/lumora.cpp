@@ -23,14 +23,17 @@
 #include "settings/dlgsettings.h"
 #include "tools/share/dlgplugins.h"
 #include "viewer/baseviewwindow.h"
+#include "views/files/copier/qtcopydialog.h"
 #include "widgets/commands/mainmenu.h"
 #include "widgets/dlgmessage.h"
 #include "widgets/opendialogs.h"
 #include "widgets/tabs/mytabbar.h"
 #include "widgets/theme/theme.h"
+#include "widgets/threadprogress.h"
 
 #include <QDesktopServices>
 #include <QDrag>
+#include <QEventLoop>
 
 Lumora::Lumora(QWidget *parent, Qt::WindowFlags flags)
     : MyMainWindow(parent, flags)
@@ -195,6 +198,20 @@ void Lumora::storeTabsUnasked()
     pages->storePagesUnasked();
 }
 
+// Work that was told to stop closes its window when it has.
+static bool hasClosedSoon(QWidget *window)
+{
+    constexpr int patienceMs = 65000; // more than GNOME's own question has
+    if (window->isVisible()
+        && (qobject_cast<MyProgressThreadDialog *>(window) || qobject_cast<QtCopyDialog *>(window))) {
+        QEventLoop stop;
+        QObject::connect(static_cast<QDialog *>(window), &QDialog::finished, &stop, &QEventLoop::quit);
+        QTimer::singleShot(patienceMs, &stop, &QEventLoop::quit);
+        stop.exec();
+    }
+    return window->isHidden();
+}
+
 bool Lumora::askBeforeLogout()
 {
     // Each asks about its own work, and gives up its preview of the picture, which may be saved next.
@@ -203,7 +220,7 @@ bool Lumora::askBeforeLogout()
         // question stays open then, and "Log Out" there ends the program without another word.
         QCloseEvent question;
         QCoreApplication::sendEvent(dialog, &question);
-        if (!question.isAccepted())
+        if (!question.isAccepted() && !hasClosedSoon(dialog))
             return false;
         dialog->hide();
     }

@@ -117,6 +117,8 @@ bool ViewSaver::prepareImage()
 
 bool ViewSaver::canLeaveImage(bool hasAnswered)
 {
+    // A logout has closed the dialog that kept this busy, and asks anew before that has returned.
+    const QScopedValueRollback<bool> anew(busy, busy && !qApp->isSavingSession());
     if (busy)
         return false;
     if (!window->edits()->isModified() || leavingAllowed)

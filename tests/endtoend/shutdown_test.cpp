@@ -122,7 +122,11 @@ private slots:
         QVERIFY(eventually([&] { return session.isRefused; }));
         QVERIFY(session.isInhibited);
 
-        session.logOut();
+        press("alt+F4");
+        QVERIFY(activeWindowIs("^Save changed file$"));
+        const QString question = activeWindow().id;
+        session.logOut(); // which asks anew
+        QVERIFY(eventually([&] { return activeWindow().id != question; }));
         QVERIFY(answer("^Save changed file$", "alt+d"));
         QVERIFY(eventually([&] { return !session.isSaving && !session.isInhibited; }));
         QVERIFY(activeWindowIs("a.png")); // until the other programs have been asked, too

@@ -310,22 +310,6 @@ private slots:
         QCOMPARE(contents(at("to")), QStringList({ "first=1", "large=old" }));
     }
 
-    // As a logout does, which goes on to unsaved pictures then.
-    void closesWhileItsQuestionIsStillClosing()
-    {
-        make({ "a=new", "to/a=old" });
-        QtCopyDialog dialog(copier.get());
-        bool closed = false;
-        testing::whenShown<DlgFileReplace>(&dialog, [&](DlgFileReplace *question) {
-            question->reject();
-            closed = dialog.close();
-        });
-        copier->copy(at("a"), at("to"));
-        QCOMPARE(dialog.exec(), int(QDialog::Rejected));
-        QVERIFY(closed);
-        QCOMPARE(contents(at("to")), QStringList{ "a=old" });
-    }
-
     void cancelBeforeTheStart()
     {
         make({ "a=1" });

@@ -1,5 +1,8 @@
 #include "platform/linux/desktop/bus.h"
 
+#include <QGuiApplication>
+#include <QTimer>
+
 QDBusMessage platform::callService(const QDBusConnection &bus, const QString &service, const QString &object,
     const QString &interface, const QString &method, const QVariantList &arguments)
 {
@@ -9,6 +12,16 @@ QDBusMessage platform::callService(const QDBusConnection &bus, const QString &se
     return bus.call(call, QDBus::Block, timeoutMs);
 }
 
+// GNOME takes the end of any of them for leave to go on with a logout that the user is still asked about.
+static void endAfterLogoutQuestions(const std::function<void()> &end)
+{
+    constexpr int pollMs = 500;
+    if (qGuiApp && qGuiApp->isSavingSession())
+        QTimer::singleShot(pollMs, qGuiApp, [end] { endAfterLogoutQuestions(end); });
+    else
+        end();
+}
+
 std::function<void()> platform::inhibit(const QString &service, const QString &object, const QString &interface,
     const QString &end, const QVariantList &arguments)
 {
@@ -16,5 +29,7 @@ std::function<void()> platform::inhibit(const QString &service, const QString &o
     const QDBusMessage reply = callService(bus, service, object, interface, "Inhibit", arguments);
     if (!isAnswer(reply))
         return {};
-    return [=, cookie = reply.arguments()] { callService(bus, service, object, interface, end, cookie); };
+    return [=, cookie = reply.arguments()] {
+        endAfterLogoutQuestions([=] { callService(bus, service, object, interface, end, cookie); });
+    };
 }

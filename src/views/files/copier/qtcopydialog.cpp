@@ -8,8 +8,6 @@
 #include "views/files/dlgfilereplace.h"
 #include "widgets/diskanswer.h"
 
-#include <QCloseEvent>
-#include <QEventLoop>
 #include <QFileInfo>
 #include <QGuiApplication>
 
@@ -59,20 +57,6 @@ void QtCopyDialog::reject()
     }
     ui->cancelButton->setEnabled(false);
     cancelWaitingBatch();
-}
-
-// A logout asks about unsaved pictures when this has closed, else it is refused. That is too early for GNOME, whose own
-// question then ends the program without another word. The copier stops within moments, unless its disk hangs.
-void QtCopyDialog::closeEvent(QCloseEvent *event)
-{
-    constexpr int patienceMs = 2000;
-    reject();
-    QEventLoop stop;
-    connect(this, &QDialog::finished, &stop, &QEventLoop::quit);
-    QTimer::singleShot(patienceMs, &stop, &QEventLoop::quit);
-    if (isVisible())
-        stop.exec();
-    event->setAccepted(!isVisible());
 }
 
 void QtCopyDialog::cancelWaitingBatch()

@@ -39,9 +39,6 @@ public slots:
     // of every file that has been moved.
     void reject() override;
 
-protected:
-    void closeEvent(QCloseEvent *event) override;
-
 private:
     struct CopyEntry {
         QString source;
