@@ -116,6 +116,14 @@ bool WindowPlace::eventFilter(QObject *, QEvent *event)
     return false;
 }
 
+// Questions, torn-off panels or a photo in full screen, which would close with the window.
+static bool isBelowOthers(const QWidget *window)
+{
+    const QWidgetList windows = QApplication::topLevelWidgets();
+    return std::any_of(
+        windows.begin(), windows.end(), [=](const QWidget *other) { return other != window && other->isVisible(); });
+}
+
 // A window that is there gets another size and state only by and by, and its panels are squeezed on the way.
 void WindowPlace::followScreen()
 {
@@ -123,7 +131,9 @@ void WindowPlace::followScreen()
     auto *start = new QObject(this);
     QTimer::singleShot(patienceMs, start, &QObject::deleteLater);
     const auto onScreenFound = [this, start] {
-        if (window->screen()->size() == screenSize)
+        const bool isRight = window->screen()->size() == screenSize;
+        isForeign = !isRight && isBelowOthers(window);
+        if (isRight || isForeign)
             return;
         start->deleteLater();
         QScreen *screen = window->screen();
@@ -140,7 +150,8 @@ void WindowPlace::store(const QByteArray &geometry) const
 {
     QSettings &settings = AppSettings::instance()->settings();
     settings.setValue(geometryKey, geometry);
-    settings.setValue(geometryKeyOf(window->screen()), geometry);
+    if (!isForeign)
+        settings.setValue(geometryKeyOf(window->screen()), geometry);
     settings.setValue(screenKey, window->screen()->size());
 }
 

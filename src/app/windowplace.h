@@ -31,5 +31,6 @@ private:
     void followScreen();
 
     QWidget *const window;
-    QSize screenSize; // that the window is made for
+    QSize screenSize;       // that the window is made for
+    bool isForeign = false; // on another screen, where it has to stay as it is in this run
 };
