@@ -198,18 +198,20 @@ void Lumora::storeTabsUnasked()
     pages->storePagesUnasked();
 }
 
-// Work that was told to stop closes its window when it has.
-static bool hasClosedSoon(QWidget *window)
+// Work on files that was told to stop closes its window when it has. What a save or a filter of the viewer brings
+// counts only after the logout's question, so nothing waits for those.
+static bool hasClosedSoon(QWidget *dialog, const QWidget *page)
 {
     constexpr int patienceMs = 65000; // more than GNOME's own question has
-    if (window->isVisible()
-        && (qobject_cast<MyProgressThreadDialog *>(window) || qobject_cast<QtCopyDialog *>(window))) {
+    const bool isOfBrowser = qobject_cast<MyProgressThreadDialog *>(dialog) && qobject_cast<const BrowserWindow *>(page)
+        && dialog->parentWidget() && dialog->parentWidget()->window() == page->window();
+    if (dialog->isVisible() && (isOfBrowser || qobject_cast<QtCopyDialog *>(dialog))) {
         QEventLoop stop;
-        QObject::connect(static_cast<QDialog *>(window), &QDialog::finished, &stop, &QEventLoop::quit);
+        QObject::connect(static_cast<QDialog *>(dialog), &QDialog::finished, &stop, &QEventLoop::quit);
         QTimer::singleShot(patienceMs, &stop, &QEventLoop::quit);
         stop.exec();
     }
-    return window->isHidden();
+    return dialog->isHidden();
 }
 
 bool Lumora::askBeforeLogout()
@@ -220,7 +222,7 @@ bool Lumora::askBeforeLogout()
         // question stays open then, and "Log Out" there ends the program without another word.
         QCloseEvent question;
         QCoreApplication::sendEvent(dialog, &question);
-        if (!question.isAccepted() && !hasClosedSoon(dialog))
+        if (!question.isAccepted() && !hasClosedSoon(dialog, tabs->currentWidget()))
             return false;
         dialog->hide();
     }
