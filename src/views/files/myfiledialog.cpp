@@ -565,10 +565,15 @@ void MyFileDialog::Plan::addSidecarsBehindLinks()
 {
     CompanionFinder finder;
     QHash<QString, QStringList> sources; // by target folder
+    bool hasLinks = false;
     for (const File &file : qAsConst(files)) {
-        for (const CopyRequest &request : file.requests)
+        for (const CopyRequest &request : file.requests) {
             sources[folderOfPath(request.destinationPath)].append(request.sourcePath);
+            hasLinks |= request.isLink;
+        }
     }
+    if (!hasLinks)
+        return;
     QHash<QString, bool> knowsLinks;        // by target folder
     QHash<QString, QSet<QString>> replaced; // the same
     QSet<QPair<QString, QString>> planned;  // a raw photo and its JPEG may share one

@@ -1,9 +1,7 @@
 #include "platform/filestamp.h"
-#include "tests/support/dialogs.h"
 #include "tests/support/fulldisk.h"
 #include "tests/support/testing.h"
 #include "views/files/copier/qtcopydialog.h"
-#include "views/files/dlgfilereplace.h"
 
 #include <QDirIterator>
 #include <QProcess>
