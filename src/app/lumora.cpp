@@ -26,6 +26,7 @@
 #include "views/files/copier/qtcopydialog.h"
 #include "widgets/commands/mainmenu.h"
 #include "widgets/dlgmessage.h"
+#include "widgets/notice.h"
 #include "widgets/opendialogs.h"
 #include "widgets/tabs/mytabbar.h"
 #include "widgets/theme/theme.h"
@@ -33,7 +34,6 @@
 
 #include <QDesktopServices>
 #include <QDrag>
-#include <QEventLoop>
 
 Lumora::Lumora(QWidget *parent, Qt::WindowFlags flags)
     : MyMainWindow(parent, flags)
@@ -198,31 +198,20 @@ void Lumora::storeTabsUnasked()
     pages->storePagesUnasked();
 }
 
-// Work on files that was told to stop closes its window when it has. What a save or a filter of the viewer brings
-// counts only after the logout's question, so nothing waits for those.
-static bool hasClosedSoon(QWidget *dialog, const QWidget *page)
-{
-    constexpr int patienceMs = 65000; // more than GNOME's own question has
-    const bool isOfBrowser = qobject_cast<MyProgressThreadDialog *>(dialog) && qobject_cast<const BrowserWindow *>(page)
-        && dialog->parentWidget() && dialog->parentWidget()->window() == page->window();
-    if (dialog->isVisible() && (isOfBrowser || qobject_cast<QtCopyDialog *>(dialog))) {
-        QEventLoop stop;
-        QObject::connect(static_cast<QDialog *>(dialog), &QDialog::finished, &stop, &QEventLoop::quit);
-        QTimer::singleShot(patienceMs, &stop, &QEventLoop::quit);
-        stop.exec();
-    }
-    return dialog->isHidden();
-}
-
 bool Lumora::askBeforeLogout()
 {
     // Each asks about its own work, and gives up its preview of the picture, which may be saved next.
     while (QWidget *dialog = QApplication::activeModalWidget()) {
-        // close() does nothing for one that asks already, and to refuse unasked would be too early for GNOME: its own
-        // question stays open then, and "Log Out" there ends the program without another word.
+        // Work that runs asks nothing. To refuse unasked would be too early for GNOME: its own question stays open
+        // then, and ends the program without another word.
+        if (qobject_cast<MyProgressThreadDialog *>(dialog) || qobject_cast<QtCopyDialog *>(dialog)) {
+            showMessage(this, product::name, QCoreApplication::translate("Session", "Pictures aren't saved yet"));
+            return false;
+        }
+        // close() does nothing for one that asks already.
         QCloseEvent question;
         QCoreApplication::sendEvent(dialog, &question);
-        if (!question.isAccepted() && !hasClosedSoon(dialog, tabs->currentWidget()))
+        if (!question.isAccepted())
             return false;
         dialog->hide();
     }

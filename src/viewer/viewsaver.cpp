@@ -117,8 +117,8 @@ bool ViewSaver::prepareImage()
 
 bool ViewSaver::canLeaveImage(bool hasAnswered)
 {
-    // A logout has closed that question, and asks anew before it has returned.
-    const QScopedValueRollback<bool> anew(busy, busy && !(isAsking && qApp->isSavingSession()));
+    // A logout has closed the dialog that kept this busy, and asks anew before that has returned.
+    const QScopedValueRollback<bool> anew(busy, busy && !qApp->isSavingSession());
     if (busy)
         return false;
     if (!window->edits()->isModified() || leavingAllowed)
@@ -148,7 +148,7 @@ ViewSaver::Answer ViewSaver::askSaveChanges(bool hasAnswered)
 {
     if (savesUnasked)
         return Save;
-    const QScopedValueRollback<bool> guard(busy, true), asking(isAsking, true);
+    const QScopedValueRollback<bool> guard(busy, true);
     const QString name = fileNameOfPath(window->currentFilename()),
                   text = isForNewFile() ? newFileText() : tr("Do you want to save changes to\n\"%1\"?").arg(name);
     const QPointer<QMessageBox> box = newMessageBox(window, tr("Save changed file"), text);

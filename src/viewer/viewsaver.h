@@ -78,6 +78,5 @@ private:
     uint lossesWhenLoaded = 0;
     bool writtenWithLoss = false;
     bool busy = false;
-    bool isAsking = false; // whether to save changes
     bool leavingAllowed = false;
 };

@@ -5,6 +5,9 @@
 #include "tests/support/sessionmanager.h"
 #include "tests/support/testing.h"
 
+#include <QImageReader>
+#include <QRandomGenerator>
+
 #include <csignal>
 
 using namespace testing;
@@ -127,6 +130,12 @@ private slots:
         const QString question = activeWindow().id;
         session.logOut(); // which asks anew
         QVERIFY(eventually([&] { return activeWindow().id != question; }));
+        QVERIFY(answer("^Save changed file$", "Escape"));
+        QVERIFY(eventually([&] { return session.isRefused; }));
+
+        press("ctrl+shift+s");
+        QVERIFY(activeWindowIs("^Save as$"));
+        session.logOut();
         QVERIFY(answer("^Save changed file$", "alt+d"));
         QVERIFY(eventually([&] { return !session.isSaving && !session.isInhibited; }));
         QVERIFY(activeWindowIs("a.png")); // until the other programs have been asked, too
@@ -134,6 +143,30 @@ private slots:
         QVERIFY(eventually([&] { return program->state() == QProcess::NotRunning; }));
         QCOMPARE(program->exitCode(), SIGTERM);
         QCOMPARE(home->setting("Start/sessionFlag").toInt(), 0);
+    }
+
+    void aLogoutDuringASaveIsRefused()
+    {
+        QImage large(4000, 6000, QImage::Format_RGB32);
+        QRandomGenerator(1).fillRange(reinterpret_cast<quint32 *>(large.bits()), large.width() * large.height());
+        QVERIFY(large.save(photo("a.png"), nullptr, 100)); // the program compresses it, which takes some seconds
+        SessionManager session;
+        home->start({ "a.png" });
+        QVERIFY(activeWindowIs("^a.png"));
+        press("shift+r");
+        QVERIFY(activeWindowIs(R"(a.png.*\*|\*.*a.png)"));
+        press("ctrl+s");
+        QVERIFY(activeWindowIs("^Confirm Save$"));
+        press("alt+y");
+        QVERIFY(activeWindowIs("^Vistoria$"));
+        const QString progress = activeWindow().id;
+        session.logOut();
+        QVERIFY(eventually([&] { return activeTitle() == "Vistoria" && activeWindow().id != progress; }));
+        QVERIFY(!session.isRefused); // before the desktop's own question it wouldn't count
+        press("Return");
+        QVERIFY(eventually([&] { return session.isRefused; }));
+        QVERIFY(activeWindowIs("^a.png"));
+        QCOMPARE(QImageReader(photo("a.png")).size(), QSize(6000, 4000));
     }
 
     void afterALogoutTheTabsComeBackOnce()
