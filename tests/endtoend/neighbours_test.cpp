@@ -27,15 +27,16 @@ class NeighboursTest : public QObject {
         return eventually([=] { return activeWindow().place.x() >= left; });
     }
 
-    // Where the lists have no photo.
-    const QPoint inPhotos{ 750, 500 }, inBest{ 1550, 500 };
+    static bool isLeft(const QColor &photo) { return patchesOf(photo).value(0).left() < 800; }
 
-    bool dragsRedPhoto(const QPoint &target, const QString &folder) const
+    // To where the other window's list has no photo. Whoever drags at nothing moves the window, and then they may have
+    // changed sides.
+    bool dragsRedPhoto(const QString &folder) const
     {
         const auto drag = [&] {
-            // Out of sight while its window finds its size. Whoever drags at nothing moves the window.
+            // Out of sight while its window finds its size.
             if (eventually([] { return !patchesOf(red).isEmpty(); }))
-                dragToOtherProgram(patchesOf(red).value(0).center(), target);
+                dragToOtherProgram(patchesOf(red).value(0).center(), { isLeft(red) ? 1550 : 750, 500 });
         };
         return repeatUntil(drag, [&] { return QFile::exists(home->filePath(folder) + "/a.png"); });
     }
@@ -55,10 +56,10 @@ private slots:
         QVERIFY(openAt(0, "photos") && hasThumbnails({ red, green, violet }));
         QVERIFY(openAt(800, "best"));
 
-        QVERIFY(dragsRedPhoto(inBest, "best"));
+        QVERIFY(dragsRedPhoto("best"));
         QVERIFY(folderHolds("best", { "a.png" }) && folderHolds("photos", { "b.png", "c.png" }));
-        QVERIFY(eventually([&] { return patchesOf(red).value(0).left() > inPhotos.x(); }));
-        QVERIFY(dragsRedPhoto(inPhotos, "photos"));
+        QVERIFY(eventually([] { return isLeft(red) != isLeft(green); }));
+        QVERIFY(dragsRedPhoto("photos"));
         QVERIFY(folderHolds("best", {}) && folderHolds("photos", { "a.png", "b.png", "c.png" }));
     }
 
