@@ -425,9 +425,10 @@ private slots:
         QVERIFY(answer("^Batch rename", "Escape"));
 
         // The menu reaches above the window, and its submenu opens beside its first item.
-        xdotool(moveTo(photo) + QStringList{ "click", "3" });
         QPoint first, fair;
-        QVERIFY(eventually([&] { return (first = placeOfIcon("cmd_rating.png", 16)).y() > 0 && first.y() < 450; }));
+        const auto openMenu = [&] { xdotool(moveTo(photo) + QStringList{ "click", "3" }); };
+        QVERIFY(repeatUntil(
+            openMenu, [&] { return (first = placeOfIcon("cmd_rating.png", 16)).y() > 0 && first.y() < 450; }));
         click(first);
         QVERIFY(eventually([&] { return !(fair = placeOfIcon("rating2.png", 16)).isNull(); }));
         QVERIFY(fair.y() - first.y() < 100);

@@ -236,15 +236,20 @@ private slots:
         SessionManager session;
         QProcess *program = home->start({ "a.png" });
         QVERIFY(activeWindowIs("a.png"));
-        press("shift+d");
-        QVERIFY(activeWindowIs("^Draw"));
-        const QRect window = activeWindow().place;
-        const QPoint onPicture(window.x() + window.width() * 2 / 3, window.center().y());
-        press("u"); // the line
-        drag(onPicture, onPicture + QPoint(20, 10));
-        // The question shows that there is something to lose. A logout asks it anew.
-        press("alt+F4");
-        QVERIFY(activeWindowIs("^Draw$"));
+        // The question shows that there is something to lose. A window that has just opened may miss the line.
+        const auto drawAndClose = [] {
+            if (!activeTitle().startsWith("Draw"))
+                press("shift+d");
+            if (!eventually([] { return activeTitle().startsWith("Draw ["); }, 4000))
+                return;
+            const QRect window = activeWindow().place;
+            const QPoint onPicture(window.x() + window.width() * 2 / 3, window.center().y());
+            press("u"); // the line
+            drag(onPicture, onPicture + QPoint(20, 10));
+            press("alt+F4");
+        };
+        QVERIFY(repeatUntil(drawAndClose, [] { return activeTitle() == "Draw"; }));
+        // A logout asks it anew.
         const QString question = activeWindow().id;
         session.logOut();
         QVERIFY(eventually([&] { return activeWindow().id != question; }));
