@@ -200,14 +200,20 @@ void Lumora::storeTabsUnasked()
 
 bool Lumora::askBeforeLogout()
 {
+    // Work that runs asks nothing, and goes on with whatever it has asked itself. To refuse unasked would be too early
+    // for GNOME: its own question stays open then, and ends the program without another word.
+    const QWidgetList windows = QApplication::topLevelWidgets();
+    const bool isWorking = std::any_of(windows.begin(), windows.end(), [](const QWidget *window) {
+        return window->isVisible()
+            && (qobject_cast<const MyProgressThreadDialog *>(window) || qobject_cast<const QtCopyDialog *>(window));
+    });
+    if (isWorking) {
+        showMessage(QApplication::activeModalWidget(), product::name,
+            QCoreApplication::translate("Session", "Pictures aren't saved yet"));
+        return false;
+    }
     // Each asks about its own work, and gives up its preview of the picture, which may be saved next.
     while (QWidget *dialog = QApplication::activeModalWidget()) {
-        // Work that runs asks nothing. To refuse unasked would be too early for GNOME: its own question stays open
-        // then, and ends the program without another word.
-        if (qobject_cast<MyProgressThreadDialog *>(dialog) || qobject_cast<QtCopyDialog *>(dialog)) {
-            showMessage(this, product::name, QCoreApplication::translate("Session", "Pictures aren't saved yet"));
-            return false;
-        }
         // close() does nothing for one that asks already.
         QCloseEvent question;
         QCoreApplication::sendEvent(dialog, &question);

@@ -448,7 +448,8 @@ bool PageManager::askPagesToClose()
     for (int i = 0; i < tabs->count(); ++i) {
         // The user sees the picture that the question is about.
         if (auto *viewer = qobject_cast<AbstractViewWindow *>(tabs->widget(i)); viewer && viewer->isModified()) {
-            tabs->setCurrentIndex(i);
+            if (tabs->currentIndex() != i) // or else the page might take the keyboard from the question
+                tabs->setCurrentIndex(i);
             if (tabs->count() > 1 && !viewer->canClose(true))
                 return false;
         }

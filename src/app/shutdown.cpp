@@ -74,6 +74,9 @@ void Shutdown::onLogout(QSessionManager &manager)
         return;
     const auto question = std::make_shared<platform::LogoutQuestion>();
     const bool stays = manager.allowsInteraction() && !mayLogOut();
+    // On X11, Qt is still in its round of ready sockets. One that was emptied meanwhile would be read again, and a file
+    // dialog's watcher waits there for ever. Another round forgets it.
+    QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents, 100);
     if (stays)
         manager.cancel();
     // GNOME takes its end for leave to go on, so the answer has to come first.

@@ -117,8 +117,10 @@ bool ViewSaver::prepareImage()
 
 bool ViewSaver::canLeaveImage(bool hasAnswered)
 {
-    // A logout has closed the dialog that kept this busy, and asks anew before that has returned.
-    const QScopedValueRollback<bool> anew(busy, busy && !qApp->isSavingSession());
+    // A logout has closed the dialog that kept this busy, and asks anew before that has returned. While a question or a
+    // save is open, a slide show may ask as well.
+    const bool isAskedAnew = qApp->isSavingSession() && !QApplication::activeModalWidget();
+    const QScopedValueRollback<bool> anew(busy, busy && !isAskedAnew);
     if (busy)
         return false;
     if (!window->edits()->isModified() || leavingAllowed)

@@ -382,6 +382,7 @@ private slots:
         const QPoint way(0, 50);
         QRect place; // which the desktop may still change
         const auto move = [&] {
+            QProcess::execute("swaymsg", { "-q", "[title=^ToolBar] focus" });
             place = activeWindow().place;
             const QPoint title = place.topLeft() + QPoint(place.width() / 2, -10);
             drag(title, title + way);

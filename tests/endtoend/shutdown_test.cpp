@@ -136,6 +136,15 @@ private slots:
         press("ctrl+shift+s");
         QVERIFY(activeWindowIs("^Save as$"));
         session.logOut();
+        QVERIFY(answer("^Save changed file$", "alt+s"));
+        QVERIFY(answer("^Confirm Save$", "alt+y"));
+        QVERIFY(eventually([&] { return !session.isSaving; }));
+        QVERIFY(!session.isRefused);
+        session.goOn(); // another program wants to stay
+
+        press("shift+r");
+        QVERIFY(activeWindowIs(R"(a.png.*\*|\*.*a.png)"));
+        session.logOut();
         QVERIFY(answer("^Save changed file$", "alt+d"));
         QVERIFY(eventually([&] { return !session.isSaving && !session.isInhibited; }));
         QVERIFY(activeWindowIs("a.png")); // until the other programs have been asked, too

@@ -9,6 +9,7 @@
 #include "widgets/longwork.h"
 #include "widgets/notice.h"
 
+#include <QApplication>
 #include <QMessageBox>
 #include <QPointer>
 
@@ -36,7 +37,8 @@ void EditDialog::done(int result)
 {
     if (result != Accepted && edit) {
         imageProcess->cancel();
-        edit->cancel();
+        // What the user has applied before a logout is asked about with the picture.
+        qApp->isSavingSession() ? endPreview() : edit->cancel();
     }
     QDialog::done(result);
 }
