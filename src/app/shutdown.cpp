@@ -74,9 +74,6 @@ void Shutdown::onLogout(QSessionManager &manager)
         return;
     const auto question = std::make_shared<platform::LogoutQuestion>();
     const bool stays = manager.allowsInteraction() && !mayLogOut();
-    // On X11, Qt is still in its round of ready sockets. One that was emptied meanwhile would be read again, and a file
-    // dialog's watcher waits there for ever. Another round forgets it.
-    QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents, 100);
     if (stays)
         manager.cancel();
     // GNOME takes its end for leave to go on, so the answer has to come first.
@@ -95,9 +92,13 @@ bool Shutdown::mayLogOut()
         while (!work.stop && !question.isLast())
             QThread::msleep(pollMs);
     };
-    return window.askBeforeLogout()
+    const bool mayGo = window.askBeforeLogout()
         && runLongWork(
             QCoreApplication::translate("Session", "Another window asks about unsaved pictures"), waitForOthers);
+    // On X11, Qt is still in its round of ready sockets. One that was emptied meanwhile would be read again, and a file
+    // dialog's watcher waits there for ever. Another round forgets it.
+    QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents, 100);
+    return mayGo;
 }
 
 // Stored at once, since a job that can't be stopped may use up the time.
