@@ -37,8 +37,13 @@ void EditDialog::done(int result)
 {
     if (result != Accepted && edit) {
         imageProcess->cancel();
-        // What the user has applied before a logout is asked about with the picture.
-        qApp->isSavingSession() ? endPreview() : edit->cancel();
+        if (qApp->isSavingSession()) {
+            // What the user has applied before a logout is asked about with the picture.
+            endPreview();
+            edit->commit();
+        } else {
+            edit->cancel();
+        }
     }
     QDialog::done(result);
 }

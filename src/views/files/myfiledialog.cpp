@@ -563,31 +563,31 @@ static std::optional<CopyRequest> sidecarBehind(
 // Memory cards know no links, and get the photos behind them. The sidecars lie beside those.
 void MyFileDialog::Plan::addSidecarsBehindLinks()
 {
+    const auto hasLink = [](const File &file) {
+        return std::any_of(
+            file.requests.begin(), file.requests.end(), [](const auto &request) { return request.isLink; });
+    };
+    if (std::none_of(files.cbegin(), files.cend(), hasLink))
+        return;
     CompanionFinder finder;
     QHash<QString, QStringList> sources; // by target folder
-    bool hasLinks = false;
     for (const File &file : qAsConst(files)) {
-        for (const CopyRequest &request : file.requests) {
+        for (const CopyRequest &request : file.requests)
             sources[folderOfPath(request.destinationPath)].append(request.sourcePath);
-            hasLinks |= request.isLink;
-        }
     }
-    if (!hasLinks)
-        return;
-    QHash<QString, bool> knowsLinks;        // by target folder
-    QHash<QString, QSet<QString>> replaced; // the same
-    QSet<QPair<QString, QString>> planned;  // a raw photo and its JPEG may share one
+    QHash<QString, std::optional<QSet<QString>>> replaced; // by target folder, if that knows no links
+    QSet<QPair<QString, QString>> planned;                 // a raw photo and its JPEG may share one
     const auto sidecarFor = [&](const CopyRequest &link) -> std::optional<CopyRequest> {
         if (!link.isLink || link.isFolder)
             return std::nullopt;
         const QString folder = folderOfPath(link.destinationPath);
-        if (!knowsLinks.contains(folder))
-            knowsLinks.insert(folder, platform::knowsLinks(folder));
-        if (knowsLinks[folder])
-            return std::nullopt;
         if (!replaced.contains(folder))
-            replaced.insert(folder, replacedBy(sources[folder], folder, finder));
-        const auto sidecar = sidecarBehind(link, replaced[folder], finder);
+            replaced[folder] = platform::knowsLinks(folder)
+                ? std::nullopt
+                : std::optional(replacedBy(sources[folder], folder, finder));
+        if (!replaced[folder])
+            return std::nullopt;
+        const auto sidecar = sidecarBehind(link, *replaced[folder], finder);
         if (!sidecar || planned.contains({ sidecar->sourcePath, sidecar->destinationPath }))
             return std::nullopt;
         planned.insert({ sidecar->sourcePath, sidecar->destinationPath });
