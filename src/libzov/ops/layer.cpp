@@ -163,11 +163,11 @@ int zovApplyMask(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_BITMAP *mask,
         const int weight = 255 - (255 - *level) * strength / 100;
         const auto mix = [weight](int value, int other) { return (other * (255 - weight) + weight * value) / 255; };
         const Rgb color = layout.read(pixel);
-        if (!toAlpha)
+        if (toAlpha) // what was cut away stays so
+            pixel[layout.alpha] = uint8_t(pixel[layout.alpha] * weight / 255);
+        else
             layout.write(
                 pixel, { mix(color.red, behind.red), mix(color.green, behind.green), mix(color.blue, behind.blue) });
-        if (layout.alpha >= 0)
-            pixel[layout.alpha] = uint8_t(toAlpha ? weight : 255);
     };
     return produce(source, target, [&](Image &result) {
         if (int status = toAlpha ? convertInto(*source, ZOV_TO_RGBA, result) : copyInForm(*source, Form::Color, result))

@@ -94,6 +94,8 @@ private slots:
             { "zovOffset", { 2, 1, 0, 0, 0, 1 }, ZOV_GREY, 4, { 1, 2, 3, 4, 5, 6, 7, 8 }, { 1, 1, 1, 2, 1, 1, 1, 2 } },
             { "zovDeinterlace", { 1 }, ZOV_GREY, 1, { 10, 99, 21, 99 }, { 10, 15, 21, 99 } },
             { "zovDeinterlace", { 2 }, ZOV_GREY, 1, { 1, 2, 3, 4, 5 }, { 2, 2, 4, 4, 5 } },
+            { "zovApplyMask", { 100, 0, 0, 0, 1, 0, 0 }, ZOV_RGBA, 1, { 255, 255, 255, 40 }, { 255, 255, 255, 40 } },
+            { "zovApplyMask", { 100, 0, 0, 0, 1, 0, 1 }, ZOV_RGBA, 1, { 255, 255, 255, 40 }, { 255, 255, 255, 40 } },
             { "zovFlattenAlpha", { 1, 2, 3 }, ZOV_ARGB, 2, { 0, 9, 9, 9, 255, 10, 20, 30 }, { 3, 2, 1, 30, 20, 10 } },
             { "zovClearTransparentPixels", {}, ZOV_ABGR, 2, { 0, 9, 9, 9, 1, 2, 3, 0 }, { 0, 0, 0, 0, 1, 2, 3, 0 } },
             { "zovAddAlpha", { 7 }, ZOV_CMYK, 1, { 255, 0, 0, 0 }, { 0, 255, 255, 7 } },
@@ -115,6 +117,9 @@ private slots:
             { "zovDesaturate", {}, ZOV_RGB, 1, { 10, 200, 50 }, { 105, 105, 105 } },
             { "zovTemperature", { 0 }, ZOV_RGB, 1, { 255, 255, 255 }, { 255, 249, 251 } },
             { "zovAdjustHls", { 50, 0, 0 }, ZOV_RGB, 1, { 255, 0, 0 }, { 0, 255, 255 } },
+            // Grey, a grey of a scan, and a colour
+            { "zovAdjustHls", { 0, 0, 60 }, ZOV_RGB, 3, { 51, 51, 51, 130, 128, 128, 140, 100, 100 },
+                { 50, 50, 50, 134, 123, 123, 211, 28, 28 } },
             { "zovAdjustColorRanges", { -100, 0, 0, 0, 0, 0 }, ZOV_RGB, 3, { 255, 0, 0, 255, 70, 0, 0, 255, 0 },
                 { 127, 127, 127, 130, 125, 124, 0, 255, 0 } },
             { "zovBlackWhite", { 30, 59, 11, 0, 0, 0, 0 }, ZOV_RGB, 1, { 255, 0, 0 }, { 76, 76, 76 } },

@@ -13,14 +13,16 @@ static Rgb fromHls(double hue, double lightness, double saturation)
 
 int zovAdjustHls(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, int hue, int lightness, int saturation)
 {
-    constexpr int full = 4096;
+    constexpr int full = 4096, weak = full / 8;
     const int turn = int(hue % 100 * 3.6), lighter = limitPercent(lightness) * full / 100,
               richer = limitPercent(saturation) * full / 100;
     return editColors(source, target, region, [=](Rgb color) {
         int h, l, s;
         zovRgbToHls4096(color.red * full / 255, color.green * full / 255, color.blue * full / 255, &h, &l, &s);
+        // What is nearly grey has no hue of its own to bring out.
+        const int change = richer > 0 ? richer * std::min(s, weak) / weak : richer;
         zovHlsToRgb4096(&color.red, &color.green, &color.blue, h + turn, std::clamp(l + lighter, 0, full),
-            std::clamp(s + richer, 0, full));
+            std::clamp(s + change, 0, full));
         return Rgb{ color.red * 255 / full, color.green * 255 / full, color.blue * 255 / full };
     });
 }
