@@ -1,6 +1,7 @@
 #include "image/fittexts.h"
 
 #include "image/losses.h"
+#include "image/pictureload.h"
 #include "libzov/core/storedtexts.h"
 #include "metadata/metadatablocks.h"
 #include "metadata/xmp/iptcxmpmap.h"
@@ -78,9 +79,7 @@ uint fitTexts(ZOV_BITMAP *picture, int format)
     if (ZOV_METADATA_BLOCK *exif = stores(ZOV_BLOCK_EXIF) ? unfit(ZOV_BLOCK_EXIF) : nullptr)
         losses |= shortenExif(exif, format);
 
-    // A scan was measured by it. Screens have theirs by custom.
-    constexpr int mostOfScreens = 96;
-    if (picture->xDpi > mostOfScreens && !stores(ZOV_BLOCK_RESOLUTION)
+    if (tellsPrintSize(picture->xDpi) && !stores(ZOV_BLOCK_RESOLUTION)
         && !(stores(ZOV_BLOCK_EXIF) && zovExifProvideResolution(blocks, picture->xDpi, picture->yDpi)))
         losses |= Loss::Resolution;
 

@@ -38,6 +38,12 @@ QSize sizeInSquarePixels(const QSize &size, int xDpi, int yDpi)
                        : QSize(qRound(double(size.width()) * yDpi / xDpi), size.height());
 }
 
+bool tellsPrintSize(int dpi)
+{
+    constexpr int mostOfScreens = 96;
+    return dpi > mostOfScreens;
+}
+
 static qint64 pixelsOf(const QSize &size)
 {
     return qint64(size.width()) * size.height();

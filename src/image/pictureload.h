@@ -33,6 +33,9 @@ QSize uprightSize(const ZovFileInfo &file);
 // The size that gives the picture its shape, where its pixels are higher than wide or the other way round, as those of
 // a fax are. None of them is lost.
 QSize sizeInSquarePixels(const QSize &size, int xDpi, int yDpi);
+// Whether a resolution was measured, as a scan's is. Cameras and programs that know of none write that of a screen, by
+// which a photo would cover a wall.
+bool tellsPrintSize(int dpi);
 // A camera's preview of full size may lack a few pixels at the edges.
 bool hasClearlyFewerPixels(const QSize &picture, const QSize &full);
 // Has a camera raw file developed as for converting, where it would come as its preview.

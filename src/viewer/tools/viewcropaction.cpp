@@ -144,7 +144,7 @@ const CropSize *ViewCropAction::chosenPreset() const
 
 void ViewCropAction::applyPreset(const CropSize &preset)
 {
-    showSize(preset.sizeInPixels(view->bitmap().xDpi(), view->bitmap().yDpi()));
+    showSize(preset.sizeInPixels(view->imageSize(), view->bitmap().xDpi(), view->bitmap().yDpi()));
     if (preset.unit == CropSize::Ratio)
         view->setSelectionRatio(widthSpin->value(), heightSpin->value(), true);
     else

@@ -1,6 +1,7 @@
 #include "views/edit/cropsize.h"
 
 #include "core/appsettings.h"
+#include "image/pictureload.h"
 #include "platform/wholefile.h"
 
 #include <QXmlStreamReader>
@@ -17,14 +18,20 @@ QString CropSize::displayText() const
     return QString("%1x%2 %3").arg(width).arg(height).arg(unitWords.value(unit)).trimmed();
 }
 
-QSize CropSize::sizeInPixels(int xDpi, int yDpi) const
+QSize CropSize::sizeInPixels(const QSize &image, int xDpi, int yDpi) const
 {
-    const auto pixels = [this](double length, int dpi) {
-        if (unit == Inch || unit == Metric)
-            length = length * (dpi > 0 ? dpi : 72) / (unit == Metric ? 25.4 : 1);
-        return int(qBound(1.0, length, 1e9));
-    };
-    return QSize(pixels(width, xDpi), pixels(height, yDpi));
+    QSizeF size(width, height);
+    const bool isPrint = unit == Inch || unit == Metric;
+    if (isPrint && tellsPrintSize(std::min(xDpi, yDpi))) {
+        const double inch = unit == Metric ? 25.4 : 1;
+        size = QSizeF(size.width() * xDpi / inch, size.height() * yDpi / inch);
+    } else if (isPrint) {
+        if ((width < height) != (image.width() < image.height()))
+            size.transpose();
+        size.scale(image, Qt::KeepAspectRatio);
+    }
+    const auto pixels = [](double length) { return int(qBound(1.0, length, 1e9)); };
+    return QSize(pixels(size.width()), pixels(size.height()));
 }
 
 static CropSize presetFrom(const QXmlStreamAttributes &item)

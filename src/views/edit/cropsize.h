@@ -11,8 +11,9 @@ struct CropSize {
     enum Unit { Inch, Metric, Pixel, Ratio }; // metric sizes are kept in millimetres
 
     QString displayText() const;
-    // A ratio gives its two numbers. An unknown resolution counts as 72 dpi.
-    QSize sizeInPixels(int xDpi, int yDpi) const;
+    // A ratio gives its two numbers. Of the size of a print, an image whose resolution says nothing gets the largest
+    // frame of that shape, turned like the image.
+    QSize sizeInPixels(const QSize &image, int xDpi, int yDpi) const;
 
     bool visible = true;
     float width = 0;

@@ -1,5 +1,7 @@
 #include "views/picture/viewselection.h"
 
+#include "image/pictureload.h"
+
 #include <QTransform>
 
 static int scaled(int value, int numerator, int denominator)
@@ -101,9 +103,7 @@ void ViewSelection::fit(const QSize &image, int xDpi, int yDpi, bool widthLeads)
 
     anchor = rect.topLeft();
     moving = rect.bottomRight();
-    if (ratioMode == PrintSize && !ratio.isEmpty()) {
-        if (xDpi < 6 || yDpi < 6)
-            xDpi = yDpi = 72;
+    if (ratioMode == PrintSize && !ratio.isEmpty() && tellsPrintSize(std::min(xDpi, yDpi))) {
         const QSize paper = effectiveRatio(image);
         moving = anchor + QPoint(millimetresToPixels(paper.width(), xDpi), millimetresToPixels(paper.height(), yDpi));
     }

@@ -17,7 +17,8 @@ struct ViewSelection {
     QSize effectiveRatio(const QSize &image) const;
     // Moves the moving corner so that the drag has the ratio and stays inside the image.
     void applyRatio(const QSize &image, bool widthLeads);
-    // Brings a valid rectangle inside the image and to the ratio or print size.
+    // Brings a valid rectangle inside the image and to the ratio or print size. Of that, an image whose resolution says
+    // nothing takes the shape.
     void fit(const QSize &image, int xDpi, int yDpi, bool widthLeads);
 
     QRect rect;

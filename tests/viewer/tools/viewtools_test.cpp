@@ -240,7 +240,12 @@ private slots:
 
         QVERIFY(writeFile(cropSizePath(), R"(<crop_size version="2.0">)" + items));
         QCOMPARE(loadCropSizes().size(), 33);
-        QCOMPARE(loadCropSizes().at(15).sizeInPixels(300, 300), QSize(944, 708));
+        const CropSize print = loadCropSizes().at(15); // 80 x 60 mm
+        QCOMPARE(print.sizeInPixels({ 4000, 2000 }, 300, 300), QSize(944, 708));
+        for (const int dpi : { 0, 72, 96 }) {
+            QCOMPARE(print.sizeInPixels({ 4000, 2000 }, dpi, dpi), QSize(2666, 2000));
+            QCOMPARE(print.sizeInPixels({ 3000, 4500 }, dpi, dpi), QSize(3000, 4000));
+        }
         QVERIFY(!saveCropSizes(cropSizePath() + "/below-a-file", {}));
         QFile::remove(cropSizePath());
     }

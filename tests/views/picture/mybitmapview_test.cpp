@@ -254,15 +254,17 @@ private slots:
         const struct {
             int preset;
             QRect given, fitted;
+            int dpi = 300;
         } cases[] = {
             { 5, { 0, 0, 1000, 1000 }, { 0, 0, 1000, 750 } },
             { 21, { 0, 0, 10, 10 }, { 0, 0, 1772, 1181 } },
+            { 21, { 0, 0, 1500, 1500 }, { 0, 0, 1500, 1000 }, 72 },
             { 0, { 2900, 1900, 500, 500 }, { 2500, 1500, 500, 500 } },
             { 2, { 0, 0, 3000, 2000 }, { 0, 0, 2000, 2000 } },
         };
-        Bitmap image = blank(3000, 2000);
-        image.setDpi(300, 300, false);
         for (const auto &c : cases) {
+            Bitmap image = blank(3000, 2000);
+            image.setDpi(c.dpi, c.dpi, false);
             View view(image);
             view.setSelection(c.given);
             view.setSelectionRatioPreset(c.preset);
