@@ -46,7 +46,7 @@ static const QHash<QByteArray, Values> firstValues = {
     { "Solarize", { { "value", 128 } } },
     { "Spread", { { "value", 4, true } } },
     { "Swirl", { { "value", 45 } } },
-    { "Text", { { "fontUnit", 1 }, { "fontSize", 5 } } }, // in percent, or large photos get a speck
+    { "Text", { { "fontUnit", 1 }, { "fontSize", 5 }, { "outlineSize", 0.3 } } }, // in percent, or photos get a speck
     { "Tile", { { "value", 16, true } } },
     { "Waves", { { "value1", 60, true }, { "value3", 5, true } } },
 };

@@ -11,6 +11,7 @@
 #include "tools/actions/texts.h"
 
 #include <QCoreApplication>
+#include <QRegularExpression>
 #include <QTextEdit>
 
 #include <qrcodegen/qrcodegen.h>
@@ -21,9 +22,14 @@ static const char positionMark[] = "{EXIF:Latitude(f)},{EXIF:Longitude(f)}";
 static QString withPosition(QString text, const ZOV_METADATA_BLOCK *photo)
 {
     double latitude = 0, longitude = 0;
-    if (text.contains(positionMark) && readPosition(photo, latitude, longitude))
-        text.replace(positionMark, QString::number(latitude, 'f', 5) + ',' + QString::number(longitude, 'f', 5));
-    return text;
+    if (!text.contains(positionMark))
+        return text;
+    if (readPosition(photo, latitude, longitude))
+        return text.replace(positionMark, QString::number(latitude, 'f', 5) + ',' + QString::number(longitude, 'f', 5));
+    // An address without its position leads nowhere. The text before it may end without a blank.
+    static const QRegularExpression address(
+        "(https?://\\S*|geo:)?" + QRegularExpression::escape(positionMark) + "\\S*");
+    return text.remove(address).trimmed();
 }
 
 class DlgConvertQRcode : public RowPanel {

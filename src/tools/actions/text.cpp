@@ -279,6 +279,7 @@ public:
 private:
     int scaled(double value) const { return int(params.fontUnit == Points ? value : base * value / 100); }
     QPoint corner(int border) const;
+    QSize framedShadow() const;
     void measure();
     QTransform rotation() const;
     void moveInside();
@@ -337,11 +338,19 @@ void TextPainter::measure()
 QPoint TextPainter::corner(int border) const
 {
     const int position = params.position >= 0 && params.position <= 8 ? params.position : 0;
-    const auto place = [border](int third, int room) {
-        return third == 0 ? border : third == 1 ? room / 2 - border / 2 : room - 1 - border;
+    const auto place = [border](int third, int room, int shadow) {
+        return third == 0 ? border : third == 1 ? room / 2 - border / 2 : room - 1 - border - shadow;
     };
-    return QPoint(place(position % 3, image.width() - box.width()) + scaled(params.marginX),
-        place(position / 3, image.height() - box.height()) + scaled(params.marginY));
+    const QSize shadow = framedShadow();
+    return QPoint(place(position % 3, image.width() - box.width(), shadow.width()) + scaled(params.marginX),
+        place(position / 3, image.height() - box.height(), shadow.height()) + scaled(params.marginY));
+}
+
+// A border goes round the shadow, too. A fill alone may end at the picture's edge.
+QSize TextPainter::framedShadow() const
+{
+    return border > 0 && params.useShadow ? QSize(std::abs(params.shadowOffsetX), std::abs(params.shadowOffsetY))
+                                          : QSize(0, 0);
 }
 
 void TextPainter::drawBox()
@@ -350,7 +359,7 @@ void TextPainter::drawBox()
     if (params.fillWidth) {
         area.setLeft(0);
         area.setWidth(image.width());
-        area.adjust(border, 0, -border, 0);
+        area.adjust(border, 0, -border - framedShadow().width(), 0);
     }
     if (params.useShadow)
         area.adjust(0, 0, std::abs(params.shadowOffsetX), std::abs(params.shadowOffsetY));
@@ -387,7 +396,9 @@ void TextPainter::drawOutlined(double width)
 
     QPainterPathStroker stroker;
     stroker.setWidth(width);
-    painter.setPen(QPen(Qt::black, 1));
+    // Black edges would leave nothing of a thin one.
+    constexpr int thin = 2;
+    painter.setPen(QPen(width > thin ? QColor(Qt::black) : params.outlineColor, 1));
     painter.setBrush(params.outlineColor);
     painter.drawPath(stroker.createStroke(letters).subtracted(letters));
 }
@@ -401,7 +412,9 @@ QTransform TextPainter::rotation() const
 // At an edge, a turned text would reach out of the picture.
 void TextPainter::moveInside()
 {
-    const QRect turned = rotation().mapRect(box.adjusted(-border, -border, border, border));
+    const QSize shadow = framedShadow();
+    const QRect turned
+        = rotation().mapRect(box.adjusted(-border, -border, border + shadow.width(), border + shadow.height()));
     const auto shift = [](int start, int size, int room) {
         return size > room ? (room - size) / 2 - start : qBound(0, start, room - size) - start;
     };

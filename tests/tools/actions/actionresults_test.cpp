@@ -38,6 +38,8 @@ private slots:
     void panoramasLoseNothing();
     void turnedTextsStayWhole();
     void outlinedTextsStandWherePlainOnesDo();
+    void thinOutlinesHaveTheirColor();
+    void bordersGoRoundTheShadow();
     void rectangleLimitsOnlyWhatCanBeLimited();
     void missingSettingsReadAsNothing();
     void registryFindsActions();
@@ -386,6 +388,9 @@ void ActionResultsTest::mapLinksLeadToThePhotosPlace()
         QVERIFY(plain.endsWith(place));
         QCOMPARE(codeOf(link, latitude, longitude), codeOf(plain, latitude, longitude));
     }
+    // Nobody knows where these were taken.
+    QCOMPARE(codeOf(link, "", ""), codeOf("", "", ""));
+    QCOMPARE(codeOf("Our garden" + link, "", ""), codeOf("Our garden", "", ""));
 }
 
 void ActionResultsTest::automaticCropKeepsWhatIsSeen()
@@ -483,6 +488,37 @@ void ActionResultsTest::outlinedTextsStandWherePlainOnesDo()
             QVERIFY(parts[0].height() > 30 && (parts[0] + around).contains(parts[1])
                 && (parts[1] + around).contains(parts[0]));
         }
+    }
+}
+
+void ActionResultsTest::thinOutlinesHaveTheirColor()
+{
+    Bitmap page(300, 100, ZOV_RGB, 0, Qt::white);
+    const char *settings = "text=Lake fontSize=30 useOutline=true outlineColor=#ff0000 outlineSize=%1";
+    QVERIFY(apply(find("Text"), page, settingsOf(find("Text"), QString(settings).arg(1))));
+    const QImage image = page.toImage();
+    int reddest = 255;
+    for (int y = 0; y < image.height(); ++y) {
+        for (int x = 0; x < image.width(); ++x) {
+            QVERIFY(qRed(image.pixel(x, y)) > 250);
+            reddest = qMin(reddest, qGreen(image.pixel(x, y)));
+        }
+    }
+    QVERIFY(reddest < 50);
+}
+
+void ActionResultsTest::bordersGoRoundTheShadow()
+{
+    const auto partAt = [&](int position, int angle) {
+        Bitmap page(400, 300, ZOV_RGB, 0, Qt::white);
+        const QString settings = QString("text=Lake fontSize=20 useBorder=true borderSize=6 useShadow=true "
+                                         "shadowOffsetX=20 shadowOffsetY=20 position=%1 angle=%2");
+        apply(find("Text"), page, settingsOf(find("Text"), settings.arg(position).arg(angle)));
+        return inkedPart(page).size();
+    };
+    for (const int angle : { 0, 90 }) {
+        for (int position = 0; position < 9; ++position)
+            QCOMPARE(partAt(position, angle), partAt(4, angle));
     }
 }
 
