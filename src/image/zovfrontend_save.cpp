@@ -53,6 +53,7 @@ static int fittingDepthMode(const ZOV_BITMAP &image, int format, int mode)
     } depths[] = {
         { ZOV_COLORS, 256, ZOV_TO_256_COLORS },
         { ZOV_COLORS, 216, ZOV_TO_216_COLORS },
+        { ZOV_COLORS, 64, ZOV_TO_64_COLORS },
         { ZOV_COLORS, 16, ZOV_TO_16_COLORS },
         { ZOV_COLORS, 8, ZOV_TO_8_COLORS },
         { ZOV_COLORS, 4, ZOV_TO_4_COLORS },

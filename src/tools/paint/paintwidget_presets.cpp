@@ -116,6 +116,8 @@ void PaintWidget::onPresetMenu()
         if (filter.isEmpty() || presets[i].tool == filter)
             menu.addAction(QString(presets[i].name).replace('&', "&&"))->setData(i);
     }
+    if (menu.isEmpty())
+        return;
     const QAction *chosen = menu.exec(ui->tbPresets->mapToGlobal(ui->tbPresets->rect().bottomRight()));
     if (alive && chosen)
         applyPreset(presets[chosen->data().toInt()]);

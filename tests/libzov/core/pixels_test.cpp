@@ -66,6 +66,21 @@ private slots:
         }
     }
 
+    void aBlueSkyStaysBlue()
+    {
+        for (const int dithering : { ZOV_DITHER_NONE, ZOV_DITHER_ORDERED, ZOV_DITHER_FLOYD_STEINBERG }) {
+            ZovScopedBitmap bitmap;
+            QImage sky = gradient(64, 48);
+            for (int y = 0; y < sky.height(); ++y) {
+                for (int x = 0; x < sky.width(); ++x)
+                    sky.setPixel(x, y, qRgb(60 + y, 110 + y, 200 + x / 2));
+            }
+            fill(&bitmap, sky);
+            QCOMPARE(zovChangeColorDepth(&bitmap, nullptr, ZOV_TO_4_COLORS, dithering), ZOV_OK);
+            QVERIFY(difference(blurred(imageOf(bitmap)), blurred(sky)).mean < 8);
+        }
+    }
+
     void fewColorsAreKeptExactly()
     {
         ZovScopedBitmap bitmap;

@@ -267,7 +267,8 @@ void zovQuantize(const ZovRowReader &picture, int colors, int dithering, ZOV_BIT
 {
     if (keepExactColors(picture, colors, target))
         return;
-    if (dithering == ZOV_DITHER_ORDERED)
+    constexpr int smallestCube = 8; // two levels of each channel; a smaller one has no blue
+    if (dithering == ZOV_DITHER_ORDERED && colors >= smallestCube)
         return ditherIntoCube(picture, colors, target);
 
     Histogram histogram;
@@ -277,7 +278,7 @@ void zovQuantize(const ZovRowReader &picture, int colors, int dithering, ZOV_BIT
         setEntry(target->colorMap, int(index), palette[index]);
 
     histogram.clear();
-    if (dithering == ZOV_DITHER_FLOYD_STEINBERG)
+    if (dithering == ZOV_DITHER_FLOYD_STEINBERG || dithering == ZOV_DITHER_ORDERED)
         return diffuse(picture, palette, histogram, target);
     for (const Cell &cell : cells)
         histogram.of(cell.color) = nearestEntry(palette, cell.color);

@@ -1,5 +1,6 @@
 // Changes of colour that need all three channels, and work on single channels.
 #include "libzov/core/pixellayout.h"
+#include "libzov/core/pixels/icc.h"
 #include "libzov/ops/color/tables.h"
 #include "libzov/ops/operation.h"
 
@@ -111,6 +112,7 @@ int zovExtractChannel(ZOV_BITMAP *source, ZOV_BITMAP *target, int channel)
             for (ptrdiff_t x = 0, width = result.width; x < width; ++x)
                 out[x] = sample[x * layout.size];
         });
+        zovFitProfileToPixels(&result);
         return 0;
     });
 }
