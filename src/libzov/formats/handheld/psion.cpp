@@ -179,18 +179,14 @@ static std::vector<uint8_t> unpackRuns(ByteReader in, size_t unit, uint64_t want
 }
 
 // Words with a count above the colour
-static std::vector<uint8_t> unpackRuns12(ByteReader in, int width, uint64_t wanted)
+static std::vector<uint8_t> unpackRuns12(ByteReader in, uint64_t wanted)
 {
     std::vector<uint8_t> out;
-    for (int x = 0; out.size() < wanted && in.left() >= 2;) {
+    while (out.size() < wanted && in.left() >= 2) {
         const int word = in.le16();
         for (int left = (word >> 12) + 1; left > 0; --left) {
             out.push_back(uint8_t(word));
             out.push_back(uint8_t(word >> 8 & 15));
-            if (++x == width) {
-                in.skip(width % 2 ? 2 : 0);
-                x = 0;
-            }
         }
     }
     return out;
@@ -241,13 +237,10 @@ static int loadSeries5Bitmap(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const Se
         = zovImageHeader(width, bitmap.height, bits == 12 ? 16 : bits, "Psion Series 5 Bitmap file");
     header.compression = bitmap.packing ? ZOV_COMPRESSION_RLE : ZOV_COMPRESSION_NONE;
     header.flags = bits == 24 ? ZOV_LINE_REVERSED : bits == 16 ? ZOV_LINE_565 : bits == 12 ? ZOV_LINE_444_LOW : 0;
-    // Words of 12 bits come line after line without gaps.
-    const bool isWords = bits == 12 || (bits == 16 && bitmap.packing == Runs16);
-    header.bytesPerPlane = isWords ? 2 * width : (bits * width + 31) / 32 * 4;
-    if (bits == 24 && bitmap.packing == Plain)
+    // Packed or not.
+    header.bytesPerPlane = ((bits == 12 ? 16 : bits) * width + 31) / 32 * 4;
+    if (bits == 24)
         header.bytesPerPlane = (width + 3) / 4 * 12;
-    if (bits == 24 && bitmap.packing == Runs24)
-        header.bytesPerPlane = ((3 * width + 3) / 4 * 4 + 2) / 3 * 3;
     if (ctx->infoOnly)
         return zovLoadBegin(ctx, &header);
 
@@ -260,7 +253,7 @@ static int loadSeries5Bitmap(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const Se
     if (bitmap.packing == Plain)
         lines.assign(file.data(), file.data() + std::min<uint64_t>(file.size(), size));
     else if (bitmap.packing == Runs12 && bits == 12)
-        lines = unpackRuns12(in, width, size);
+        lines = unpackRuns12(in, size);
     else
         lines = unpackRuns(in,
             bitmap.packing == Runs16 && bits == 16       ? 2

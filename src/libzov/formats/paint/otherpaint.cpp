@@ -60,7 +60,7 @@ static int zovLoadEclipse(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     const uint32_t width = zovReadLongBE(stream), height = zovReadLongBE(stream);
     const bool isCmyk = zovHasBytesAt(stream, 131, "\xFF");
     ZOV_IMAGE_HEADER header = zovImageHeader(int(width), int(height), 32, "Eclipse");
-    header.flags = isCmyk ? ZOV_LINE_CMYK : ZOV_LINE_REVERSED;
+    header.flags = isCmyk ? ZOV_LINE_CMYK : ZOV_LINE_REVERSED | ZOV_LINE_ALPHA_MAY_BE_UNUSED;
     header.colorModel = isCmyk ? ZOV_MODEL_CMYK : ZOV_MODEL_RGB;
     header.origin = ZOV_ORIGIN_BOTTOM;
     if (int status = zovLoadBegin(ctx, &header))

@@ -405,6 +405,7 @@ static int zovLoadPegs(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     ZOV_IMAGE_HEADER header
         = zovImageHeader(int(file.width) * pixelsPerByte, int(file.height), file.isGrey ? 8 : 1, description);
     header.compression = ZOV_COMPRESSION_RLE;
+    header.flags = ZOV_LINE_ALPHA_MAY_BE_UNUSED;
     header.origin = file.isGrey ? ZOV_ORIGIN_BOTTOM : 0;
     if (!zovIsPlausible(header, stream->size))
         return ZOV_CORRUPT;

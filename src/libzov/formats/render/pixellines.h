@@ -17,6 +17,8 @@ public:
         , runs(runs)
         , width(elementsPerLine ? elementsPerLine : ctx->header.width)
     {
+        // Many of these systems left the fourth byte empty.
+        ctx->header.flags |= ZOV_LINE_ALPHA_MAY_BE_UNUSED;
     }
 
     bool isDone() const { return y >= ctx->header.height; }
