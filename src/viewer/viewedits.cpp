@@ -243,29 +243,27 @@ void ViewEdits::editMetadata(MetadataDialog *editor)
     const QPointer<MetadataDialog> dialog = editor;
     MyBitmapView *view = window->bitmapView();
     ViewFileList *files = window->files();
-    MetadataEdits::Change change;
-    bool written = false, inMemoryOnly = false;
     // All pages share one description, which stands with the first. The others would show empty fields for it, and
     // a page that only took it in memory could just be saved as a copy.
     const bool hasPages = files->selection() && view->pageCount() > 1;
     if ((files->isShared() || hasPages) && !files->showsArchive()) {
         const auto shown = files->selectShown();
-        written = dialog->execForSelection(SelectionSource(shown.get()));
+        if (dialog->execForSelection(SelectionSource(shown.get())) && dialog) {
+            view->reloadInfo();
+            window->overlays()->update();
+        }
     } else if (prepareImage()) {
-        written = dialog->execForImage(
-            window->currentFilename(), view->bitmap(), view->fileInfo(), files->model(), &change, &inMemoryOnly);
+        const auto takeChange = [&](const MetadataEdits::Change &change, bool inMemoryOnly) {
+            // What is in the file would else disappear under an older edit.
+            if (inMemoryOnly || !view->metadataEdits().isEmpty())
+                changeMetadata(change);
+            else
+                view->reloadInfo();
+            window->overlays()->update();
+        };
+        dialog->execForImage(window->currentFilename(), view->bitmap(), view->fileInfo(), files->model(), takeChange);
     }
-    if (!dialog)
-        return; // and the window with it
     delete dialog;
-    if (!written)
-        return;
-    // What is in the file would else disappear under an older edit.
-    if (inMemoryOnly || (change && !view->metadataEdits().isEmpty()))
-        changeMetadata(change);
-    else
-        view->reloadInfo();
-    window->overlays()->update();
 }
 
 void ViewEdits::changeMetadata(const MetadataEdits::Change &change)

@@ -315,9 +315,7 @@ template <class Editor>
 static void editPicture()
 {
     Bitmap picture(600, 400, ZOV_RGB);
-    MetadataEdits::Change change;
-    bool applied;
-    Editor().execForImage("/photo.jpg", picture, ZovFileInfo(), nullptr, &change, &applied);
+    Editor().execForImage("/photo.jpg", picture, ZovFileInfo(), nullptr, {});
 }
 
 template <class Editor>

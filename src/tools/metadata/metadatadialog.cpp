@@ -8,6 +8,7 @@
 #include "items/operations/itemprocess.h"
 #include "items/templates/templateengine.h"
 #include "metadata/writing/metadatatarget.h"
+#include "platform/processend.h"
 #include "tools/metadata/photostepper.h"
 #include "tools/metadata/templates/dlgiptctemplate.h"
 #include "widgets/diskanswer.h"
@@ -16,6 +17,7 @@
 
 #include <QBoxLayout>
 #include <QCheckBox>
+#include <QCloseEvent>
 #include <QDialogButtonBox>
 #include <QKeyEvent>
 #include <QLabel>
@@ -94,6 +96,19 @@ void MetadataDialog::reject()
         QDialog::reject();
 }
 
+// Neither the window's close button nor a logout says that the texts may go.
+void MetadataDialog::closeEvent(QCloseEvent *event)
+{
+    const QPointer<MetadataDialog> alive = this;
+    const bool leaves = mayLeave();
+    if (!alive)
+        return;
+    if (!leaves)
+        return event->ignore();
+    changed = false; // else it would ask once more
+    QDialog::closeEvent(event);
+}
+
 // Who types from field to field must not write by accident.
 void MetadataDialog::keyPressEvent(QKeyEvent *event)
 {
@@ -145,9 +160,10 @@ bool MetadataDialog::execForSelection(const SelectionSource &source)
     return written;
 }
 
-bool MetadataDialog::execForImage(const QString &path, const Bitmap &picture, const ZovFileInfo &info, ItemModel *list,
-    MetadataEdits::Change *change, bool *memoryOnly)
+void MetadataDialog::execForImage(
+    const QString &path, const Bitmap &picture, const ZovFileInfo &info, ItemModel *list, const TakeChange &take)
 {
+    takeChange = take;
     image = picture;
     imagePath = path;
     imageInfo = &info;
@@ -157,13 +173,7 @@ bool MetadataDialog::execForImage(const QString &path, const Bitmap &picture, co
     controls.cbClearFields->hide();
     controls.buttonBox->button(QDialogButtonBox::SaveAll)->hide();
     controls.photo->setImage(image);
-    const QPointer<MetadataDialog> alive = this;
     runDialog();
-    if (!alive)
-        return false;
-    *change = imageChange;
-    *memoryOnly = applied;
-    return written;
 }
 
 void MetadataDialog::readCurrent()
@@ -178,13 +188,14 @@ void MetadataDialog::readCurrent()
 
 bool MetadataDialog::mayLeave()
 {
-    if (!changed)
+    if (!changed || platform::ProcessEnd::isRequested())
         return true;
     const int answer
         = DlgMessage::ask(this, group.toUpper(), tr("IPTC data has changed.\nDo you want to save your changes?"),
             DlgMessage::SaveIptcChanges, DlgMessage::YesNoCancel);
+    const bool canWrite = image.isNull() || controls.buttonBox->button(QDialogButtonBox::Save)->isEnabled();
     if (answer == QMessageBox::Yes || answer == QMessageBox::Ok)
-        return write(model);
+        return write(canWrite ? model : nullptr);
     return answer != QMessageBox::Cancel;
 }
 
@@ -205,13 +216,13 @@ bool MetadataDialog::write(ItemModel *list)
             return false;
     }
     if (!image.isNull()) {
-        imageChange = pictureChange();
+        const MetadataEdits::Change change = pictureChange();
         EditedMetadata trial(image.metadata());
-        if (!imageChange(&trial.blocks))
+        if (!change(&trial.blocks))
             return false;
+        takeChange(change, !list);
     }
     noteWritten();
-    applied = !list;
     changed = false;
     if (controls.photo->files().count() < 2)
         reject();

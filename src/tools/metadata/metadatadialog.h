@@ -22,12 +22,13 @@ class MetadataDialog : public QDialog {
     Q_OBJECT
 
 public:
-    // Both answer whether something was written.
+    // Answers whether something was written.
     bool execForSelection(const SelectionSource &source);
-    // `change` is for the picture. With `applied` it is for that alone, and not in the file yet; that is so without a
-    // list, too.
-    bool execForImage(const QString &path, const Bitmap &picture, const ZovFileInfo &info, ItemModel *list,
-        MetadataEdits::Change *change, bool *applied);
+    // `takeChange` is for the picture, and called before the dialog closes: at a logout the picture may be saved next.
+    // With `inMemoryOnly` it is for that alone, and not in the file yet; that is so without a list, too.
+    using TakeChange = std::function<void(const MetadataEdits::Change &change, bool inMemoryOnly)>;
+    void execForImage(const QString &path, const Bitmap &picture, const ZovFileInfo &info, ItemModel *list,
+        const TakeChange &takeChange);
     void reject() override;
 
 protected:
@@ -73,6 +74,7 @@ protected:
 
 private:
     using QDialog::exec;
+    void closeEvent(QCloseEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
     QString settingsKey(const char *key) const { return group + '/' + key; }
     void setMetadataHidden(bool hides);
@@ -87,14 +89,13 @@ private:
     const QString group;
     Controls controls{};
     Bitmap image; // null over a selection
-    MetadataEdits::Change imageChange;
+    TakeChange takeChange;
     QString imagePath;
     QLabel *hiddenHint = nullptr;
     const ZovFileInfo *imageInfo = nullptr;
     ItemModel *model = nullptr;
     bool written = false;
-    bool applied = false;
     bool changed = false;
     bool hidden = false;
-    const UnsavedWork unsavedWork{ [this] { return written && changed; } };
+    const UnsavedWork unsavedWork{ [this] { return changed; } };
 };

@@ -273,6 +273,34 @@ private slots:
         QCOMPARE(ExifTool::instance()->tagValue(folder + "1.jpg", "IPTC:Credit"), "you");
     }
 
+    // As the window's close button does, and a logout.
+    void closingTheWindowAsksAboutWhatWasTypedAlone()
+    {
+        makePhotos(2);
+        for (const QVector<int> &rows : { QVector<int>{ 0 }, QVector<int>{ 0, 1 } }) {
+            messages.clear();
+            const auto look = [](QDialog *dialog) {
+                QVERIFY(!UnsavedWork::exists());
+                QVERIFY(dialog->close());
+            };
+            run<DlgIptc>(rows, look);
+            run<DlgEditXMP>(rows, look);
+            QCOMPARE(messages, QStringList());
+            for (const auto choice : { QMessageBox::Cancel, QMessageBox::No, QMessageBox::Yes }) {
+                answer = choice;
+                run<DlgIptc>(rows, [=](DlgIptc *dialog) {
+                    dialog->findChild<IptcEditBase *>("wCredits")->setText(QString::number(choice));
+                    QVERIFY(UnsavedWork::exists());
+                    QCOMPARE(dialog->close(), choice != QMessageBox::Cancel);
+                });
+                const bool isWritten = choice == QMessageBox::Yes;
+                QCOMPARE(ExifTool::instance()->tagValue(folder + "1.jpg", "IPTC:Credit") == QString::number(choice),
+                    isWritten);
+            }
+            QCOMPARE(messages.size(), 3);
+        }
+    }
+
     // With several files the editors open empty. A keyword typed there joins those that nobody has seen.
     void unseenValuesStay()
     {
@@ -353,6 +381,7 @@ private slots:
         for (const char *name : { "a.jpg", "b.nef", "a.gif", "a.zip/a.jpg" }) {
             Bitmap picture = Bitmap::fromImage(QImage(8, 8, QImage::Format_RGB32));
             bool memoryOnly = false;
+            MetadataEdits::Change change;
             testing::whenShown<DlgIptc>(this, [&](DlgIptc *dialog) {
                 QCoreApplication::processEvents();
                 const auto *write = dialog->findChild<QDialogButtonBox *>()->button(Button::Save);
@@ -360,8 +389,11 @@ private slots:
                 dialog->findChild<IptcEditBase *>("wCredits")->setText("me");
                 press(dialog, Button::Open);
             });
-            MetadataEdits::Change change;
-            QVERIFY(DlgIptc().execForImage(folder + name, picture, ZovFileInfo(), nullptr, &change, &memoryOnly));
+            DlgIptc().execForImage(folder + name, picture, ZovFileInfo(), nullptr,
+                [&](const MetadataEdits::Change &taken, bool inMemoryOnly) {
+                    change = taken;
+                    memoryOnly = inMemoryOnly;
+                });
             QVERIFY(memoryOnly && change);
             EditedMetadata changed;
             QVERIFY(change(&changed.blocks));
