@@ -39,7 +39,7 @@ void Launcher::run(const CommandLine &line, bool atStartUp)
 {
     AppSettings::instance()->startedWithFile = false;
     if (atStartUp)
-        Session::restore(pages, tabs, line.layout);
+        Session::restore(pages, tabs, line.layout, line.request != CommandLine::StartUpView);
 
     switch (line.request) {
     case CommandLine::Paths:

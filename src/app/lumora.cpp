@@ -6,7 +6,6 @@
 #include "app/launcher.h"
 #include "app/pagemanager.h"
 #include "app/pagetabs.h"
-#include "app/session.h"
 #include "app/toolcommands.h"
 #include "app/update/updatecheck.h"
 #include "app/windowfitter.h"
@@ -179,22 +178,22 @@ void Lumora::closeEvent(QCloseEvent *event)
     if (!event->isAccepted())
         return;
     storeWindowGeometry(geometry);
-    Session::save(tabs, true);
+    Session::save(tabs, Session::Closing);
     closed = true;
 }
 
 void Lumora::storeStateUnasked()
 {
-    storeTabsUnasked();
+    storeTabsUnasked(Session::Ending);
     pages->storeBrowser();
 }
 
-void Lumora::storeTabsUnasked()
+void Lumora::storeTabsUnasked(Session::Occasion occasion)
 {
     if (closed)
         return;
     storeWindowGeometry(modes->geometryToKeep());
-    Session::save(tabs, false);
+    Session::save(tabs, occasion);
     pages->storePagesUnasked();
 }
 

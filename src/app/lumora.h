@@ -2,6 +2,7 @@
 // by name. main() owns it, between the making and the end of ProgramServices. GUI thread.
 #pragma once
 
+#include "app/session.h"
 #include "widgets/mymainwindow.h"
 
 struct CommandLine;
@@ -26,8 +27,8 @@ public:
     void processCommandLine(const CommandLine &commandLine, bool atStartUp);
     // For an end at which nobody answers questions. What the user chose when closing the window stays.
     void storeStateUnasked();
-    // The same for a program that may go on.
-    void storeTabsUnasked();
+    // Only its tabs.
+    void storeTabsUnasked(Session::Occasion occasion);
     // Asks about all unsaved work, and leaves the window open. False when the user wants to stay.
     bool askBeforeLogout();
 

@@ -29,29 +29,32 @@ static QString tabsOfThisWindow()
     return QString("%1/%2/").arg(windowsGroup, qApp->sessionId());
 }
 
-static void copyForLogin(QSettings &store)
-{
-    for (const QString key : { "session", "sessionOrigins", "sessionIdx" })
-        store.setValue(tabsOfThisWindow() + key, store.value("Start/" + key));
-}
-
-// Nobody has said whether he wants these tabs, so they come back in one window only: as long as this process runs,
-// another one that starts leaves them alone.
-static void holdTabs(QSettings &store)
+// The holder of tabs that were stored unasked. Nobody has said whether he wants those, so they come back in one window
+// only: as long as their holder runs, another one that starts leaves them alone.
+static QStringList thisProcess()
 {
     // Process ids come again when the computer is started anew.
-    const QString start = QString::fromLatin1(QSysInfo::bootUniqueId());
-    store.setValue(holderKey, QStringList{ start, QString::number(QCoreApplication::applicationPid()) });
+    return { QString::fromLatin1(QSysInfo::bootUniqueId()), QString::number(QCoreApplication::applicationPid()) };
 }
 
-static bool areTabsHeld(const QSettings &store)
+static bool mayTakeTabs(const QSettings &store, bool opensOthers)
 {
     // Who always wants them has them in each window.
-    if (store.value("Start/sessionFlag", Ask).toInt() == Always)
-        return false;
+    if (!store.contains(holderKey) || store.value("Start/sessionFlag", Ask).toInt() == Always)
+        return true;
     const QStringList holder = store.value(holderKey).toStringList();
-    return holder.size() == 2 && holder[0] == QString::fromLatin1(QSysInfo::bootUniqueId())
-        && platform::isProcessRunning(holder[1].toLongLong());
+    const bool isHeld
+        = holder.size() == 2 && holder[0] == thisProcess()[0] && platform::isProcessRunning(holder[1].toLongLong());
+    return !opensOthers && !isHeld;
+}
+
+// Those of the last logout, or of another window. Who has only looked at a photo since then still finds them when he
+// starts the program for itself.
+static bool mustLeaveTabs(const QSettings &store, int ownTabs)
+{
+    return ownTabs < qMin(2, store.value("Start/session").toStringList().size()) && store.contains(holderKey)
+        && store.value(holderKey).toStringList() != thisProcess()
+        && store.value("Start/sessionFlag", Ask).toInt() != Never;
 }
 
 bool Session::isWanted(QWidget *window, bool mayAsk)
@@ -104,7 +107,7 @@ static bool isInArchive(const QString &path)
     return file && !ArchiveReader(file.archive).findEntry(file.innerPath).atEnd();
 }
 
-void Session::save(PageTabs *tabs, bool mayAsk)
+void Session::save(PageTabs *tabs, Occasion occasion)
 {
     QStringList entries;
     QVariantList origins;
@@ -122,32 +125,32 @@ void Session::save(PageTabs *tabs, bool mayAsk)
                 current = qMax(entries.size() - 1, 0);
         }
     }
-    if (!entries.isEmpty() && !isWanted(tabs->window(), mayAsk)) {
+    if (!entries.isEmpty() && !isWanted(tabs->window(), occasion == Closing)) {
         entries.clear();
         origins.clear();
     }
 
     QSettings &store = AppSettings::instance()->settings();
-    store.setValue("Start/session", entries);
-    store.setValue("Start/sessionOrigins", origins);
-    store.setValue("Start/sessionIdx", current);
-    if (mayAsk)
-        store.remove(holderKey);
-    else
-        store.setValue(holderKey, QStringList()); // the next that starts will hold them
+    store.sync(); // another window may just have stored its tabs
+    const auto write = [&](const QString &group) {
+        store.setValue(group + "session", entries);
+        store.setValue(group + "sessionOrigins", origins);
+        store.setValue(group + "sessionIdx", current);
+    };
     // The user may have cancelled a logout, or a login has started this window again, and he closes it now.
-    if (store.contains(tabsOfThisWindow() + "session"))
-        copyForLogin(store);
+    if (occasion == Logout || store.contains(tabsOfThisWindow() + "session"))
+        write(tabsOfThisWindow());
+    const bool isChosen = occasion == Closing && !entries.isEmpty();
+    if (!isChosen && mustLeaveTabs(store, entries.size()))
+        return;
+    write("Start/");
+    if (occasion == Closing)
+        store.remove(holderKey);
+    else // after an end the next that starts may take them
+        store.setValue(holderKey, occasion == Logout ? thisProcess() : QStringList());
 }
 
-void Session::keepForLogin()
-{
-    QSettings &store = AppSettings::instance()->settings();
-    holdTabs(store);
-    copyForLogin(store);
-}
-
-void Session::restore(PageManager *pages, PageTabs *tabs, int layout)
+void Session::restore(PageManager *pages, PageTabs *tabs, int layout, bool opensOthers)
 {
     AppSettings *settings = AppSettings::instance();
     QSettings &store = settings->settings();
@@ -159,10 +162,10 @@ void Session::restore(PageManager *pages, PageTabs *tabs, int layout)
     // The desktop starts all windows at once, or none. After a crash it may do so again.
     if (!isSameWindow)
         store.remove(windowsGroup);
-    if (entries.isEmpty() || (!isSameWindow && areTabsHeld(store)))
+    if (entries.isEmpty() || (!isSameWindow && !mayTakeTabs(store, opensOthers)))
         return;
     if (store.contains(holderKey))
-        holdTabs(store);
+        store.setValue(holderKey, thisProcess());
     tabs->updateLayout();
     constexpr int manyTabs = 6;
     if (entries.size() > manyTabs) {

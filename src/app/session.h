@@ -11,12 +11,12 @@ class Session {
     Q_DECLARE_TR_FUNCTIONS(Lumora)
 
 public:
-    // A user who wants to be asked, and can't be, gets the tabs back.
-    static void save(PageTabs *tabs, bool mayAsk);
-    // After a save, when the user logs out. The program may go on, or the next login starts this window again.
-    static void keepForLogin();
-    // layout: for the browser, or -1.
-    static void restore(PageManager *pages, PageTabs *tabs, int layout);
+    // Only when the user closes the window he is asked whether he wants the tabs back; else he gets them. After a
+    // logout the program may go on, or the next login starts this window again.
+    enum Occasion { Closing, Ending, Logout };
+    static void save(PageTabs *tabs, Occasion occasion);
+    // layout: for the browser, or -1. opensOthers: the user has named what he wants to see.
+    static void restore(PageManager *pages, PageTabs *tabs, int layout, bool opensOthers);
 
 private:
     static bool isWanted(QWidget *window, bool mayAsk);

@@ -2,7 +2,6 @@
 
 #include "app/lumora.h"
 #include "app/programservices.h"
-#include "app/session.h"
 #include "app/singleapplication.h"
 #include "core/appsettings.h"
 #include "core/displaytext.h"
@@ -67,8 +66,7 @@ void Shutdown::begin()
 // Here or in another program, the user may still decide to stay. If not, the end is requested, or comes without a word.
 void Shutdown::onLogout(QSessionManager &manager)
 {
-    window.storeTabsUnasked();
-    Session::keepForLogin();
+    window.storeTabsUnasked(Session::Logout);
     AppSettings::instance()->settings().sync();
     if (!UnsavedWork::exists())
         return;

@@ -255,10 +255,10 @@ private slots:
         pages->open(file("s.zip/a.png"), true);
 
         AppSettings::instance()->settings().setValue("Start/sessionFlag", 1);
-        Session::save(tabs, false);
+        Session::save(tabs, Session::Ending);
         AppSettings::instance()->settings().setValue("Start/sessionFlag", 2);
         openWindow();
-        Session::restore(pages, tabs, -1);
+        Session::restore(pages, tabs, -1, false);
         QTRY_COMPARE(tabTexts(), QString("c.png b.png [a.png]"));
         QCOMPARE(tabs->viewers().first()->files()->fileCount(), 2);
         tabs->viewers().at(1)->files()->completeList();

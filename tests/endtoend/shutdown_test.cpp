@@ -202,6 +202,33 @@ private slots:
         QCOMPARE(home->setting("Start/session").toStringList(), QStringList(photo("c.png")));
     }
 
+    // On desktops that start no program again
+    void tabsOfALogoutWaitForAStartWithNothingToOpen()
+    {
+        QVERIFY(QFile::copy(photo("a.png"), photo("b.png")));
+        const auto endBySystem = [](QProcess *program) {
+            kill(pid_t(program->processId()), SIGTERM);
+            return program->waitForFinished(patienceMs);
+        };
+        QProcess *program = home->start({ "a.png", "." });
+        QVERIFY(activeWindowIs("^a.png"));
+        QVERIFY(endBySystem(program));
+
+        program = home->start({ "b.png" });
+        QVERIFY(activeWindowIs("^b.png"));
+        press("ctrl+q");
+        QVERIFY(answer("^Session$", "alt+n"));
+        QVERIFY(endsWell(program));
+        program = home->start({ "b.png" });
+        QVERIFY(activeWindowIs("^b.png"));
+        QVERIFY(endBySystem(program));
+
+        program = home->start({});
+        QVERIFY(activeWindowIs("^a.png"));
+        QVERIFY(endBySystem(program));
+        QCOMPARE(home->setting("Start/session").toStringList(), QStringList({ "browser", photo("a.png") }));
+    }
+
     void tabsThatTheUserWantedComeBackInEachWindow()
     {
         for (const char *name : { "b.png", "c.png" })
