@@ -16,6 +16,7 @@
 #include "core/icons.h"
 #include "core/mythumbsettings.h"
 #include "core/product.h"
+#include "core/unsavedwork.h"
 #include "core/viewsettings.h"
 #include "platform/clipboard.h"
 #include "platform/session.h"
@@ -202,11 +203,11 @@ bool Lumora::askBeforeLogout()
     // Work that runs asks nothing, and goes on with whatever it has asked itself. To refuse unasked would be too early
     // for GNOME: its own question stays open then, and ends the program without another word.
     const QWidgetList windows = QApplication::topLevelWidgets();
-    const bool isWorking = std::any_of(windows.begin(), windows.end(), [](const QWidget *window) {
+    const bool isWaiting = std::any_of(windows.begin(), windows.end(), [](const QWidget *window) {
         return window->isVisible()
             && (qobject_cast<const MyProgressThreadDialog *>(window) || qobject_cast<const QtCopyDialog *>(window));
     });
-    if (isWorking) {
+    if (isWaiting || UnsavedWork::runs()) {
         showMessage(QApplication::activeModalWidget(), product::name,
             QCoreApplication::translate("Session", "Pictures aren't saved yet"));
         return false;

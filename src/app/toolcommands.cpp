@@ -23,8 +23,8 @@
 #include "tools/create/dlgwebcapture.h"
 #include "viewer/baseviewwindow.h"
 #include "views/filelist/mythumbview.h"
-#include "widgets/longwork.h"
 #include "widgets/notice.h"
+#include "widgets/readerthread.h"
 
 #include <QClipboard>
 
@@ -165,7 +165,7 @@ void ToolCommands::onWebCapture()
         return;
     QImage page;
     const QPointer<ToolCommands> alive = this;
-    const bool finished = runLongWork(tr("Capturing the web page..."),
+    const bool finished = runLongReading(tr("Capturing the web page..."),
         [&](LongWork &work) { page = platform::drawWebPage(QUrl::fromUserInput(address), width, work.stop); });
     if (!alive || !finished)
         return;

@@ -9,8 +9,11 @@
 
 class UnsavedWork {
 public:
-    explicit UnsavedWork(const std::function<bool()> &isThere)
+    // What runs can't ask before it ends, so it goes on, and the user is told of it.
+    enum Kind { Asks, Runs };
+    explicit UnsavedWork(const std::function<bool()> &isThere, Kind kind = Asks)
         : isThere(isThere)
+        , kind(kind)
     {
         all.append(this);
     }
@@ -22,8 +25,14 @@ public:
     {
         return std::any_of(all.cbegin(), all.cend(), [](const UnsavedWork *work) { return work->isThere(); });
     }
+    static bool runs()
+    {
+        return std::any_of(
+            all.cbegin(), all.cend(), [](const UnsavedWork *work) { return work->kind == Runs && work->isThere(); });
+    }
 
 private:
     inline static QVector<const UnsavedWork *> all;
     const std::function<bool()> isThere;
+    const Kind kind;
 };

@@ -1,8 +1,9 @@
 #include "widgets/longwork.h"
 
 #include "core/jobsettings.h"
+#include "core/unsavedwork.h"
 #include "platform/shell.h"
-#include "widgets/diskanswer.h"
+#include "widgets/readerthread.h"
 #include "widgets/threadprogress.h"
 
 #include <QApplication>
@@ -88,6 +89,7 @@ void runLongSteps(int count, const std::function<void(int)> &step)
             dialog->accept();
     });
     pause.start(refreshMs); // time for the window to appear
+    const UnsavedWork unsavedWork([] { return true; }, UnsavedWork::Runs);
     dialog->exec();
     delete dialog;
 }
@@ -108,7 +110,7 @@ static void showWhileRunning(const QString &text, LongWork &state, const std::fu
     delete dialog;
 }
 
-bool runLongWork(const QString &text, const std::function<void(LongWork &)> &work)
+static bool run(const QString &text, const std::function<void(LongWork &)> &work, bool changesFiles)
 {
     LongWork state;
     if (!isGuiThread()) {
@@ -119,9 +121,20 @@ bool runLongWork(const QString &text, const std::function<void(LongWork &)> &wor
     thread->start();
     if (thread->wait(hasWindows() ? QDeadlineTimer(unnoticedMs) : QDeadlineTimer(QDeadlineTimer::Forever)))
         return true;
+    const UnsavedWork unsavedWork([&] { return changesFiles && !state.stop; }, UnsavedWork::Runs);
     showWhileRunning(text, state, [&] { return thread->isFinished(); });
     thread->wait();
     return !state.stop;
+}
+
+bool runLongWork(const QString &text, const std::function<void(LongWork &)> &work)
+{
+    return run(text, work, true);
+}
+
+bool runLongReading(const QString &text, const std::function<void(LongWork &)> &work)
+{
+    return run(text, work, false);
 }
 
 // Never destroyed: readers may outlive everything else.

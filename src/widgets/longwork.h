@@ -17,5 +17,5 @@ struct LongWork {
 };
 
 // Runs the work on a thread of its own; one that is none of the GUI does it itself. False when the user has asked to
-// stop it.
+// stop it. Until then a logout is refused.
 bool runLongWork(const QString &text, const std::function<void(LongWork &)> &work);

@@ -25,3 +25,8 @@ bool waitForEnd(QThread *thread);
 
 // With a Cancel button, see threadprogress.h.
 bool execReaderWithProgress(QThread *thread, QWidget *parent, const QString &text = {});
+
+// As runLongWork() and execThreadWithProgress(), for what changes nothing: a logout doesn't wait for it, as the disk
+// may have died.
+bool runLongReading(const QString &text, const std::function<void(LongWork &)> &work);
+void execLoaderWithProgress(QThread *thread, QWidget *parent, const QString &text = {});

@@ -1,6 +1,7 @@
 #include "widgets/threadprogress.h"
 
 #include "core/jobsettings.h"
+#include "core/unsavedwork.h"
 #include "widgets/readerthread.h"
 
 #include <QApplication>
@@ -84,21 +85,26 @@ static void connectWhatExists(QThread *thread, MyProgressThreadDialog *dialog)
 
 static QList<QThread *> runningThreads;
 
-static void showWhileRunning(QThread *thread, bool showCancel, bool endsAtCancel, QWidget *parent, const QString &text)
+enum ThreadKind { Changes, Loads, LoadsUntilCancelled };
+
+static void showWhileRunning(QThread *thread, ThreadKind kind, bool showCancel, QWidget *parent, const QString &text)
 {
     QPointer<MyProgressThreadDialog> dialog = new MyProgressThreadDialog(parent, text);
     dialog->cancelButton->setVisible(showCancel);
     connectWhatExists(thread, dialog);
     QObject::connect(thread, &QThread::finished, dialog, &QDialog::accept, Qt::QueuedConnection);
-    if (endsAtCancel)
+    if (kind == LoadsUntilCancelled)
         QObject::connect(dialog, &QDialog::rejected, dialog, &QDialog::accept);
+    bool isUnsaved = kind == Changes;
+    QObject::connect(dialog, &QDialog::rejected, dialog, [&] { isUnsaved = false; });
+    const UnsavedWork unsavedWork([&] { return isUnsaved; }, UnsavedWork::Runs);
 
     runningThreads.append(thread);
     giveSettings(thread);
     thread->start(QThread::InheritPriority);
     QApplication::setOverrideCursor(Qt::WaitCursor);
     dialog->exec();
-    if (!endsAtCancel)
+    if (kind != LoadsUntilCancelled)
         thread->wait();
     runningThreads.removeOne(thread);
     QApplication::restoreOverrideCursor();
@@ -107,7 +113,7 @@ static void showWhileRunning(QThread *thread, bool showCancel, bool endsAtCancel
 
 void execProcessWithProgress(QThread *thread, bool showCancel, QWidget *parent, const QString &text)
 {
-    showWhileRunning(thread, showCancel, false, parent, text);
+    showWhileRunning(thread, Changes, showCancel, parent, text);
 }
 
 bool waitForEnd(QThread *thread)
@@ -120,13 +126,18 @@ bool waitForEnd(QThread *thread)
 
 bool execReaderWithProgress(QThread *thread, QWidget *parent, const QString &text)
 {
-    showWhileRunning(thread, true, true, parent, text);
+    showWhileRunning(thread, LoadsUntilCancelled, true, parent, text);
     return waitForEnd(thread);
 }
 
 void execThreadWithProgress(QThread *thread, QWidget *parent, const QString &text)
 {
     execProcessWithProgress(thread, false, parent, text);
+}
+
+void execLoaderWithProgress(QThread *thread, QWidget *parent, const QString &text)
+{
+    showWhileRunning(thread, Loads, false, parent, text);
 }
 
 void finishThreadsWithProgress(int timeLimitMs)

@@ -13,7 +13,7 @@ class QLabel;
 class QProgressBar;
 class QPushButton;
 
-// Returns when the thread has ended. The caller keeps the thread.
+// Returns when the thread has ended. The caller keeps the thread. Until the user cancels it, a logout is refused.
 void execProcessWithProgress(QThread *thread, bool showCancel, QWidget *parent, const QString &text = {});
 
 // The same without a Cancel button.

@@ -1,5 +1,6 @@
 #include "core/appsettings.h"
 #include "core/autocorrectmanager.h"
+#include "core/unsavedwork.h"
 #include "tests/support/dialogs.h"
 #include "tests/support/testing.h"
 #include "views/edit/cropsize.h"
@@ -18,6 +19,7 @@
 #include "widgets/modelmenu.h"
 #include "widgets/mytooltip.h"
 #include "widgets/notice.h"
+#include "widgets/readerthread.h"
 #include "widgets/threadprogress.h"
 
 #include <QStandardItemModel>
@@ -147,6 +149,22 @@ private slots:
         QVERIFY(!askDiskForMany(QString(), ask));
         isBack->release();
         QVERIFY(answered->tryAcquire(1, 20000));
+    }
+
+    void aLogoutIsRefusedOnlyDuringWorkThatChangesFiles()
+    {
+        const auto workUntilStopped = [](LongWork &work) {
+            while (!work.stop)
+                QThread::msleep(5);
+        };
+        for (const bool changesFiles : { true, false }) {
+            testing::whenShown<MyProgressThreadDialog>(qApp, [=](MyProgressThreadDialog *dialog) {
+                QCOMPARE(UnsavedWork::runs(), changesFiles);
+                dialog->cancelButton->click();
+                QVERIFY(!UnsavedWork::exists()); // though a disk may keep it from ending
+            });
+            QVERIFY(!(changesFiles ? runLongWork : runLongReading)(QString(), workUntilStopped));
+        }
     }
 
     void languages()

@@ -8,7 +8,7 @@
 #include "disk/sidefiles/shots.h"
 #include "disk/sidefiles/sidefile.h"
 #include "platform/folderlisting.h"
-#include "widgets/longwork.h"
+#include "widgets/readerthread.h"
 
 #include <QElapsedTimer>
 #include <QRegularExpression>
@@ -146,7 +146,7 @@ const CompanionFinder::Listing &CompanionFinder::listingOf(const QString &folder
         return *known;
     known = folders.insert(folder, {});
     // What is moved or renamed must not lose its sidecars, so the answer is waited for.
-    runLongWork(QString(), [&](LongWork &) {
+    runLongReading(QString(), [&](LongWork &) {
         QElapsedTimer timer;
         timer.start();
         QVector<platform::FolderEntry> entries;
@@ -174,7 +174,7 @@ QStringList CompanionFinder::ownersByName(const QString &path)
     Listing &listing = folders[folder];
     // Each photo only knows its own side files, so all are asked. Whoever reads a single sidecar doesn't need that.
     if (!std::exchange(listing.hasOwners, true)) {
-        runLongWork(QString(), [&](LongWork &) {
+        runLongReading(QString(), [&](LongWork &) {
             for (const QString &name : qAsConst(listing.byName)) {
                 for (const QString &companion : hasSideFiles(name) ? companions(folder, name) : QStringList())
                     listing.owners[companion].append(folder + name);
@@ -322,7 +322,7 @@ QStringList CompanionFinder::ownersOf(const QString &path, const std::function<b
     if (leaving == 0 || leaving == owners.size() || !hasExtension(path, { "xmp" }))
         return owners;
     QString extension;
-    runLongWork(QString(),
+    runLongReading(QString(),
         [&](LongWork &) { extension = plainXmpProperty(beginningOf(path), "photoshop:SidecarForExtension"); });
     const auto isMeant = [&](const QString &owner) { return owner.endsWith('.' + extension, Qt::CaseInsensitive); };
     const auto meant = std::find_if(owners.begin(), owners.end(), isMeant);

@@ -17,8 +17,8 @@
 #include "platform/lastslash.h"
 #include "platform/paths.h"
 #include "platform/trace.h"
-#include "widgets/diskanswer.h"
 #include "widgets/notice.h"
+#include "widgets/readerthread.h"
 
 #include <QApplication>
 #include <QMessageBox>
@@ -272,7 +272,7 @@ bool ItemModel::batchRename(
                 entries.append(
                     { item->folderPath(), item->fileName(), newName, item->imageId(), item->isDir(), false });
         }
-        runLongWork(QString(), [&](LongWork &) { addCompanionRenames(entries); });
+        runLongReading(QString(), [&](LongWork &) { addCompanionRenames(entries); });
     });
 
     const QString inTheWay = renameAll(entries, progress);

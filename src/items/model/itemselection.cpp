@@ -9,7 +9,7 @@
 #include "items/model/temporaryfilelist.h"
 #include "platform/fileaddress.h"
 #include "platform/trace.h"
-#include "widgets/diskanswer.h"
+#include "widgets/readerthread.h"
 
 ItemSelection::Item::Item(const QPersistentModelIndex &index, bool companion)
     : kind(Row)
@@ -212,7 +212,7 @@ void ItemSelection::removeSharedCompanions()
     const QStringList paths = filePaths();
     const QSet<QString> leaving(paths.begin(), paths.end());
     QVector<int> shared;
-    runLongWork(QString(), [&](LongWork &) {
+    runLongReading(QString(), [&](LongWork &) {
         CompanionFinder finder;
         for (int i = 0; i < paths.size(); ++i) {
             if (entries.at(i).companion && finder.isShared(paths[i], leaving))

@@ -6,6 +6,7 @@
 #include "views/picture/mybitmapview.h"
 #include "widgets/longwork.h"
 #include "widgets/notice.h"
+#include "widgets/readerthread.h"
 
 #include <QFormLayout>
 #include <QPushButton>
@@ -53,7 +54,7 @@ QVector<platform::ScannerInfo> ScanPanel::findScanners(QWidget *parent)
     QVector<platform::ScannerInfo> found;
     const QPointer<QWidget> alive = parent;
     const bool completed
-        = runLongWork(tr("Looking for scanners..."), [&](LongWork &) { found = platform::scanners(); });
+        = runLongReading(tr("Looking for scanners..."), [&](LongWork &) { found = platform::scanners(); });
     if (completed && found.isEmpty() && alive)
         showMessage(parent, tr("Scan"), tr("No scanner was found."), QMessageBox::Information);
     return completed ? found : QVector<platform::ScannerInfo>();
@@ -81,7 +82,7 @@ void ScanPanel::setScanners(const QVector<platform::ScannerInfo> &scanners)
 bool ScanPanel::work(const QString &text, const std::function<void(platform::Scanner &)> &step)
 {
     const QPointer<ScanPanel> alive = this;
-    const bool completed = runLongWork(text, [step, scanner = scanner](LongWork &) { step(*scanner); });
+    const bool completed = runLongReading(text, [step, scanner = scanner](LongWork &) { step(*scanner); });
     return alive && completed;
 }
 

@@ -1,6 +1,7 @@
 #include "tools/create/creationprocess.h"
 
 #include "core/displaytext.h"
+#include "core/unsavedwork.h"
 #include "items/maintenance/progressdialogs.h"
 #include "widgets/notice.h"
 #include "widgets/readerthread.h"
@@ -22,8 +23,15 @@ void CreationProcess::reportFailures(QWidget *parent) const
         showMessage(parent, tr("Error"), parts.join("\n\n"));
 }
 
+bool CreationProcess::runWithProgress(QWidget *parent, const QString &text)
+{
+    const UnsavedWork unsavedWork([this] { return !cancelled; }, UnsavedWork::Runs);
+    return execReaderWithProgress(this, parent, text);
+}
+
 bool CreationProcess::runModally(QWidget *parent, const QString &title)
 {
+    const UnsavedWork unsavedWork([this] { return !cancelled; }, UnsavedWork::Runs);
     MyProgressDialogEx window(title, tr("Abort"), parent);
     connect(&window, &QProgressDialog::canceled, this, &CreationProcess::stopIt);
     connect(this, &MyProgressThreadBase::progressStarted, window.bar(), &QProgressBar::setMaximum);

@@ -18,11 +18,14 @@ public:
     QStringList unreadable, unwritten;
     QStringList savedBeside; // each with what its original would have lost
 
+    // With a Cancel button, see threadprogress.h. False when it hangs on a disk and is to be left behind.
+    bool runWithProgress(QWidget *parent, const QString &text);
+
 public slots:
     void stopIt() { cancel(); }
 
 protected:
-    // Below a window with that title and the button "Abort". False when it hangs on a disk and is to be left behind.
+    // The same below a window with that title and the button "Abort".
     bool runModally(QWidget *parent, const QString &title);
 };
 

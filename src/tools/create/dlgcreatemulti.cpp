@@ -300,7 +300,7 @@ void DlgCreateMulti::onCreate()
     const QString &path = target->file.path;
     const std::unique_ptr<CreateMultiPageProcess, LeaveThread> process(
         new CreateMultiPageProcess(model->entries(), path, target->file.as, formatIndex(), saveSettings));
-    if (!execReaderWithProgress(process.get(), this, tr("Creating multipage file, please wait...")) || !alive)
+    if (!process->runWithProgress(this, tr("Creating multipage file, please wait...")) || !alive)
         return;
     if (!process->isDone()) {
         if (!process->isCancelled())

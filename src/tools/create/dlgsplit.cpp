@@ -177,7 +177,7 @@ void DlgSplit::onStart()
         return;
     const std::unique_ptr<SplitProcess, LeaveThread> process(
         new SplitProcess(pictures, chosen, LoadOptions::instance()->saveSettings));
-    if (execReaderWithProgress(process.get(), this, tr("Splitting image(s), please wait...")))
+    if (process->runWithProgress(this, tr("Splitting image(s), please wait...")))
         process->reportFailures(alive);
     if (alive)
         accept();

@@ -67,7 +67,7 @@ void DlgVideoGallery::createSheets(const QStringList &files)
     process->info = ui->cbInfo->isChecked();
     process->start = ui->sbStart->value();
     connect(process.get(), &VideoGalleryProcess::imageCreated, this, &DlgVideoGallery::imageCreated);
-    if (execReaderWithProgress(process.get(), parentWidget(), tr("Creating video thumbnails, please wait...")))
+    if (process->runWithProgress(parentWidget(), tr("Creating video thumbnails, please wait...")))
         process->reportFailures(parentWidget());
 }
 

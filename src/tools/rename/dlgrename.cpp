@@ -12,11 +12,10 @@
 #include "tools/rename/dlgrenamedup.h"
 #include "ui_dlgrename.h"
 #include "views/picture/mybitmapview.h"
-#include "widgets/diskanswer.h"
 #include "widgets/fields/combohistory.h"
 #include "widgets/formbinder.h"
-#include "widgets/longwork.h"
 #include "widgets/notice.h"
+#include "widgets/readerthread.h"
 
 #include <QMessageBox>
 #include <QMimeData>
@@ -280,7 +279,7 @@ bool DlgRename::waitForNames()
 {
     while (!namesAreShown) {
         const QPointer<DlgRename> alive = this;
-        const bool finished = runLongWork({}, [names = QFuture<BuiltNames>(builder.future())](LongWork &work) {
+        const bool finished = runLongReading({}, [names = QFuture<BuiltNames>(builder.future())](LongWork &work) {
             while (!names.isFinished() && !work.stop)
                 QThread::msleep(5);
         });

@@ -2,6 +2,7 @@
 // whichever way it is closed. GUI thread.
 #pragma once
 
+#include "core/unsavedwork.h"
 #include "tools/share/ftpupload.h"
 #include "widgets/diskanswer.h"
 
@@ -62,4 +63,5 @@ private:
     QListWidgetItem *fileLine = nullptr; // of the file on its way
     QStringList problems;
     State state = Idle;
+    const UnsavedWork unsavedWork{ [this] { return state == Uploading; }, UnsavedWork::Runs };
 };

@@ -1,6 +1,7 @@
 #include "tools/share/email.h"
 
 #include "core/displaytext.h"
+#include "core/unsavedwork.h"
 #include "platform/mail.h"
 #include "tools/share/mailattachments.h"
 #include "tools/share/qxtsmtp.h"
@@ -89,6 +90,7 @@ QString Email::sendBySmtp(const QxtMailMessage &message, const SmtpAccount &acco
         progress->accept();
     });
     smtp.send(message);
+    const UnsavedWork unsavedWork([] { return true; }, UnsavedWork::Runs);
     aborted = progress->exec() != QDialog::Accepted;
     delete progress;
     return error;

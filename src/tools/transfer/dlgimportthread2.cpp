@@ -19,8 +19,8 @@
 #include "metadata/writing/xmpfields.h"
 #include "platform/filecopy.h"
 #include "platform/lastslash.h"
-#include "widgets/diskanswer.h"
 #include "widgets/notice.h"
+#include "widgets/readerthread.h"
 
 // "Places|France|Paris" is made if need be. "Paris" may stand anywhere in the tree.
 static int categoryOf(const QString &path)
@@ -171,7 +171,7 @@ QVector<MyFileDialog::Transfer> DlgImportThread2::takeCompleteShots(const QVecto
 void DlgImportThread2::unlock(const QVector<Transfer> &files)
 {
     QVector<Transfer> locked;
-    runLongWork(QString(), [&](LongWork &) {
+    runLongReading(QString(), [&](LongWork &) {
         std::copy_if(files.begin(), files.end(), std::back_inserter(locked),
             [](const Transfer &file) { return !QFileInfo(file.target).permission(QFile::WriteOwner); });
     });

@@ -17,9 +17,8 @@
 #include "views/picture/iconsheet.h"
 #include "views/picture/mybitmapview.h"
 #include "views/picture/mybitmapwidget.h"
-#include "widgets/diskanswer.h"
 #include "widgets/dlgmessage.h"
-#include "widgets/threadprogress.h"
+#include "widgets/readerthread.h"
 
 #include <QScrollBar>
 
@@ -327,7 +326,7 @@ bool MyView::ensureDevelopedImage()
     const std::unique_ptr<QThread> thread(
         QThread::create(withSettings([&] { developed.load(file, params, &info, page); })));
     const QPointer<MyView> alive = this;
-    execThreadWithProgress(thread.get(), this, tr("Loading image..."));
+    execLoaderWithProgress(thread.get(), this, tr("Loading image..."));
     if (!alive || view->fileName() != file)
         return false;
     // What can't be developed has its preview alone.

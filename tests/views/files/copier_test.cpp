@@ -298,9 +298,12 @@ private slots:
         copier->copy(at("first"), at("to"));
         const int large = copier->copy(at("large"), at("to"), QtFileCopier::NonInteractive);
         copier->copy(at("last"), at("to"));
-        connect(copier.get(), &QtFileCopier::dataTransferProgress, &dialog, [&](int id) {
-            if (id == large)
-                dialog.reject();
+        connect(copier.get(), &QtFileCopier::dataTransferProgress, &dialog, [&, first = true](int id) mutable {
+            if (id != large || !std::exchange(first, false))
+                return;
+            QVERIFY(UnsavedWork::runs());
+            dialog.reject();
+            QVERIFY(!UnsavedWork::exists()); // a logout needn't wait for a disk that has died
         });
         QCOMPARE(dialog.exec(), int(QDialog::Rejected));
         QVERIFY(copier->pendingRequests().isEmpty());

@@ -1,6 +1,7 @@
 // Shows the progress of a QtFileCopier and answers its errors by asking the user.
 #pragma once
 
+#include "core/unsavedwork.h"
 #include "views/files/copier/qtfilecopier.h"
 
 #include <QDialog>
@@ -80,6 +81,7 @@ private:
     bool copying = true;
     bool running = false;
     bool canceling = false;
+    const UnsavedWork unsavedWork{ [this] { return running && !canceling; }, UnsavedWork::Runs };
     QTimer showTimer;
     QTimer refreshTimer;
     QElapsedTimer batchTimer;
