@@ -196,10 +196,14 @@ void DlgFileReplace::onDelete(const QString &path)
     const QString question = toTrash ? tr("Move this file to the trash?") : tr("Delete this file for good?");
     if (!confirmWarning(this, tr("Delete file"), question + '\n' + path, toTrash ? QMessageBox::Yes : QMessageBox::No))
         return;
-    if (deleteFile(path, toTrash, false))
-        finish(Skip);
-    else
+    if (!deleteFile(path, toTrash, false)) {
         showNotice(this, tr("Delete file"), tr("The file could not be deleted."));
+    } else if (path == sourcePath) {
+        finish(Skip);
+    } else {
+        proposeName(fileNameOfPath(path)); // which is free now
+        finish(Rename);
+    }
 }
 
 bool DlgFileReplace::deleteFile(const QString &path, bool toRecycleBin, bool isFolder)

@@ -156,6 +156,19 @@ private slots:
         QCOMPARE(opened()->itemAt(0)->rating(), 0);
     }
 
+    void aFileGetsTheNameOfOneThatTheUserDeletes()
+    {
+        testing::writeFile(folder + "a.jpg", "new");
+        testing::writeFile(folder + "b.jpg", "old");
+        const auto model = opened();
+        model->askBeforeReplacing = [](const QString &, QString &target) {
+            return QFile::remove(target) ? ReplaceAnswer::Rename : ReplaceAnswer::CancelAll;
+        };
+        QVERIFY(model->renameRow(0, "b.jpg"));
+        QCOMPARE(rows(*model), "b.jpg");
+        QCOMPARE(testing::readFile(folder + "b.jpg"), "new");
+    }
+
     void customOrderTellsEqualNamesApart()
     {
         make("a.jpg b.jpg x/a.jpg y/a.jpg");

@@ -195,6 +195,24 @@ private slots:
         QCOMPARE(traces("from/", "a.jpg") + traces("to/", "a.jpg"), "-D-F--");
     }
 
+    void whoDeletesTheOldFileGetsTheNewOne()
+    {
+        for (const QString name : { "a.dng", "a.jpg" }) {
+            writeFile(at(name), "new");
+            writeFile(at("to/" + name), "old");
+        }
+        QStringList asked;
+        QObject scope;
+        testing::whileShown<DlgFileReplace>(&scope, [&](DlgFileReplace *dialog) {
+            asked.append(dialog->findChild<QLineEdit *>("leNewExt")->text());
+            testing::whenShown<QMessageBox>(&scope, [](QMessageBox *box) { box->button(QMessageBox::Yes)->click(); });
+            dialog->findChild<QPushButton *>(asked.size() == 1 ? "pbDelete1" : "pbReplace")->click();
+        });
+        MyFileDialog().moveFiles(ItemSelection::fromPaths({ at("a.dng"), at("a.jpg") }), at("to"));
+        QCOMPARE(readFile(at("to/a.dng")) + readFile(at("to/a.jpg")), "newnew");
+        QCOMPARE(asked, QStringList({ "dng", "jpg" }));
+    }
+
     void conflictTellsOfAFileThatWasNotDeleted()
     {
         writeFile(at("a"), "new");

@@ -201,6 +201,9 @@ void QtCopyDialog::askToReplace(int id)
     case DlgFileReplace::OverwriteAll:
         return copier->overwriteAll();
     case DlgFileReplace::Rename:
+        // The user has deleted what was there. The others of the shot keep the names that were found for them.
+        if (destination == copier->destinationFilePath(id))
+            return copier->retry();
         entries[id].destination = destination;
         return copier->rename(id, destination);
     default:
