@@ -5,6 +5,7 @@
 #include "platform/focus.h"
 #include "platform/processend.h"
 #include "widgets/fieldnames.h"
+#include "widgets/openlists.h"
 #include "widgets/screenreader.h"
 #include "widgets/touchpad.h"
 #include "widgets/touchscreen.h"
@@ -19,6 +20,7 @@ QxtApplication::QxtApplication(int &argc, char **argv)
     nameFieldsWhenShown();
     followTouchpads();
     scrollListsByFinger();
+    keepEscapeForOpenLists();
 }
 
 bool QxtApplication::event(QEvent *event)
