@@ -31,6 +31,7 @@ void cropToSelection(BitmapViewProcess &edit)
 
 ViewCropAction::ViewCropAction(MyView *host, BitmapUndoStack *undoStack, QWidget *parent)
     : ViewAction(host, undoStack, parent)
+    , ruleBefore(view->selectionRule())
 {
     setViewMode(MyBitmapView::SelectionMode | MyBitmapView::RotationHandle
         | (ViewSettings::instance()->highlightSelection ? MyBitmapView::ShadeOutsideSelection : 0));
@@ -58,6 +59,7 @@ ViewCropAction::ViewCropAction(MyView *host, BitmapUndoStack *undoStack, QWidget
 ViewCropAction::~ViewCropAction()
 {
     ViewSettings::instance()->cropType = ratioChoice->currentIndex();
+    view->setSelectionRule(ruleBefore);
 }
 
 void ViewCropAction::addSelectionFields()

@@ -3,6 +3,7 @@
 
 #include "viewer/tools/viewaction.h"
 #include "views/edit/cropsize.h"
+#include "views/picture/viewselection.h"
 
 class Bitmap;
 class BitmapViewProcess;
@@ -45,7 +46,8 @@ private:
     void onEdit();
     void requestSave(bool saveAs);
 
-    bool updating = false; // the tool itself is changing the selection
+    const SelectionRule ruleBefore; // the later selections are not the tool's
+    bool updating = false;          // the tool itself is changing the selection
     QComboBox *ratioChoice;
     QSpinBox *widthSpin, *heightSpin, *xSpin, *ySpin;
     QPushButton *cropButton, *saveAsButton, *saveNextButton;

@@ -204,6 +204,9 @@ public:
     void setSelectionOrientation(int orientation); // a ViewSelection::Orientation
     int selectionOrientation() const { return selection.orientation; }
     int ratioMode() const { return selection.ratioMode; }
+    // For later selections; the present one stays as it is.
+    const SelectionRule &selectionRule() const { return selection; }
+    void setSelectionRule(const SelectionRule &rule) { static_cast<SelectionRule &>(selection) = rule; }
     void swapSelectionRatio();
     void moveSelectionTo(int x, int y);
     void fitSelection(bool widthLeads = true);

@@ -4,7 +4,14 @@
 
 #include <QRect>
 
-struct ViewSelection {
+// What constrains it.
+struct SelectionRule {
+    int ratioMode = 0;         // a ViewSelection::RatioMode
+    QSize ratio = QSize(0, 0); // millimetres for PrintSize
+    int orientation = 0;       // a ViewSelection::Orientation
+};
+
+struct ViewSelection : SelectionRule {
     enum RatioMode { Free = 0, ImageRatio = 1, FixedRatio = 2, PrintSize = 3, SizeRectangle = 4 };
     enum Orientation { Automatic = 0, Landscape = 1, Portrait = 2 };
 
@@ -25,9 +32,6 @@ struct ViewSelection {
     double angle = 0; // degrees around the centre
     QPoint anchor;
     QPoint moving;
-    int ratioMode = Free;
-    QSize ratio = QSize(0, 0); // millimetres for PrintSize
-    int orientation = Automatic;
 };
 
 QPoint turnedAround(const QPoint &point, const QPoint &center, double degrees);

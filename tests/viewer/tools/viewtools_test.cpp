@@ -89,6 +89,19 @@ private slots:
         QCOMPARE(f.shownSize(), QSize(400, 200));
     }
 
+    void cropGivesBackTheRatioThatItFound()
+    {
+        for (const char *found : { "cmd_selectionFree", "cmd_selectionImage" }) {
+            ToolFixture f(found);
+            const int before = f.view()->ratioMode();
+            f.trigger("cmd_crop");
+            f.tool()->findChild<QComboBox *>()->setCurrentIndex(2);
+            QCOMPARE(f.view()->ratioMode(), int(ViewSelection::FixedRatio));
+            f.press("Cancel");
+            QCOMPARE(f.view()->ratioMode(), before);
+        }
+    }
+
     void cropWithoutSelectionChangesNothing()
     {
         ToolFixture f("cmd_crop");
