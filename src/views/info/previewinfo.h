@@ -149,7 +149,7 @@ private:
     void showPanelsWithData(int selected);
     InfoPanel *panelToShow(InfoPanel *before) const;
     InfoPanel *currentPanel() const;
-    void refreshCurrentPanel(bool remember);
+    void refreshCurrentPanel();
     void renewHistogram();
     void hidePreviewTab();
     void setPanelTab(const InfoPanel &panel, bool visible);

@@ -82,7 +82,7 @@ void PreviewInfo::updatePanels()
             tabs->setCurrentWidget(panel->widget());
     }
     tabs->setVisible((currentItem() || showAlwaysTabs) && tabs->count() > 0);
-    refreshCurrentPanel(true);
+    refreshCurrentPanel();
 }
 
 bool PreviewInfo::showsPanel() const
@@ -111,7 +111,7 @@ void PreviewInfo::setPanelTab(const InfoPanel &panel, bool visible)
         tabs->setTabVisible(panel.widget(), visible);
 }
 
-// The one last used with as many files, or else the nearest before it that has a tab.
+// The one last chosen with as many files, or else the nearest before it that has a tab.
 InfoPanel *PreviewInfo::panelToShow(InfoPanel *before) const
 {
     const int wantedType = lastPanelType[severalSelected] >= 0 ? lastPanelType[severalSelected]
@@ -134,21 +134,23 @@ InfoPanel *PreviewInfo::currentPanel() const
     return nullptr;
 }
 
-void PreviewInfo::refreshCurrentPanel(bool remember)
+void PreviewInfo::refreshCurrentPanel()
 {
     InfoPanel *panel = currentPanel();
     ItemData *item = currentItem();
     if (!panel || !item || !isVisible())
         return;
     panel->refresh(item);
-    if (remember)
-        lastPanelType[severalSelected] = panel->type;
 }
 
 void PreviewInfo::onTabCurrentChanged()
 {
-    if (!arrangingTabs)
-        refreshCurrentPanel(true);
+    const InfoPanel *panel = currentPanel();
+    if (arrangingTabs || !panel || !isVisible())
+        return;
+    // Only what the user chooses: it comes back with the next photo that has it.
+    lastPanelType[severalSelected] = panel->type;
+    refreshCurrentPanel();
 }
 
 void PreviewInfo::setCurrentTab(int idx)
@@ -168,7 +170,7 @@ void PreviewInfo::renewHistogram()
         if (panel->type == InfoPanel::Histogram && panel->shown)
             panel->check(currentItem(), !severalSelected);
     }
-    refreshCurrentPanel(false);
+    refreshCurrentPanel();
 }
 
 void PreviewInfo::hidePreviewTab()
@@ -177,7 +179,7 @@ void PreviewInfo::hidePreviewTab()
         return;
     const QScopedValueRollback<bool> quiet(arrangingTabs, true);
     setPanelTab(*ownPreview, false);
-    refreshCurrentPanel(false);
+    refreshCurrentPanel();
 }
 
 void PreviewInfo::layOutTabs()

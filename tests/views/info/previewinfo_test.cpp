@@ -127,6 +127,20 @@ private slots:
         QCOMPARE(value("Width"), "20");
     }
 
+    void aChosenTabComesBack()
+    {
+        const auto shownTab = [this] { return tabs()->tabText(tabs()->currentIndex()); };
+        select("a.jpg");
+        QTRY_VERIFY(tabTitles().contains("XMP"));
+        openTab("XMP");
+        for (const char *name : { "b.png", "c.png" }) {
+            select(name);
+            QTRY_VERIFY(shownName() == name && !tabTitles().contains("XMP"));
+        }
+        select("a.jpg");
+        QTRY_COMPARE(shownTab(), "XMP");
+    }
+
     void theTimerLoadsTheLastFileWhereverItsRowGoes()
     {
         QSignalSpy loads(pane->view(), &MyView::loaded);
