@@ -19,9 +19,11 @@
 #include "widgets/modelmenu.h"
 #include "widgets/mytooltip.h"
 #include "widgets/notice.h"
+#include "widgets/openlists.h"
 #include "widgets/readerthread.h"
 #include "widgets/threadprogress.h"
 
+#include <QShortcut>
 #include <QStandardItemModel>
 
 class SharedWidgetsTest : public QObject {
@@ -210,10 +212,12 @@ private slots:
         }
 
         AutoCorrectComboBox combo;
-        combo.setEditText(" /photos/Ny/smith (any) ");
-        QTRY_COMPARE(combo.currentText(), "/photos/New York/John Smith (any)");
+        combo.setEditText("/photos/Ny/smith (any) ");
+        combo.lineEdit()->setCursorPosition(8);
+        QTRY_COMPARE(combo.currentText(), "/photos/New York/John Smith (any) ");
         combo.onTimer();
-        QCOMPARE(combo.currentText(), "/photos/New York/John Smith (any)");
+        QCOMPARE(combo.currentText(), "/photos/New York/John Smith (any) ");
+        QCOMPARE(combo.lineEdit()->cursorPosition(), 8);
     }
 
     void modelMenuReportsOnce()
@@ -238,6 +242,24 @@ private slots:
             QCOMPARE(activated.last()[0].toModelIndex().data().toString(), "child");
         }
         QCOMPARE(menu.findChildren<QMenu *>().size(), 1);
+    }
+
+    void escapeClosesAnOpenListAndNoMore()
+    {
+        keepEscapeForOpenLists();
+        QWidget window;
+        QComboBox combo(&window);
+        combo.addItems({ "1", "2" });
+        int closed = 0;
+        connect(new QShortcut(Qt::Key_Escape, &window), &QShortcut::activated, [&] { ++closed; });
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window, testing::patienceMs));
+        combo.showPopup();
+        QTest::keyClick(combo.view(), Qt::Key_Escape);
+        QVERIFY(!combo.view()->isVisible());
+        QCOMPARE(closed, 0);
+        QTest::keyClick(&window, Qt::Key_Escape);
+        QCOMPARE(closed, 1);
     }
 
     void treeComboStaysOpenForABranch()

@@ -25,7 +25,7 @@ static QString corrected(const QString &text, int start, int length, const QStri
 
 QString autoCorrectedText(const QString &text, QChar wordStart)
 {
-    const QLatin1String separators("/\\:.,() ");
+    const QLatin1String separators("/\\:.,() \n");
     QString result;
     for (int start = 0, end = 0; start <= text.size(); start = ++end) {
         if (!wordStart.isNull()) {
@@ -44,6 +44,37 @@ QString autoCorrectedText(const QString &text, QChar wordStart)
         result += replacement + text.mid(end, 1);
     }
     return result;
+}
+
+TextCorrection::TextCorrection(const QString &text, QChar wordStart)
+    : length(text.size())
+    , replacement(autoCorrectedText(text, wordStart))
+{
+    while (start < qMin(length, replacement.size()) && text[start] == replacement[start])
+        ++start;
+    int same = 0; // at the end
+    while (start + same < qMin(length, replacement.size())
+        && text[length - 1 - same] == replacement[replacement.size() - 1 - same])
+        ++same;
+    length -= start + same;
+    replacement = replacement.mid(start, replacement.size() - start - same);
+}
+
+int TextCorrection::placeAfterwards(int cursor) const
+{
+    if (cursor >= start + length)
+        return cursor + replacement.size() - length;
+    return qMin(cursor, start + replacement.size());
+}
+
+void TextCorrection::applyTo(QLineEdit *line) const
+{
+    if (isEmpty())
+        return;
+    const int cursor = placeAfterwards(line->cursorPosition());
+    line->setSelection(start, length);
+    line->insert(replacement);
+    line->setCursorPosition(cursor);
 }
 
 AutoCorrectLineEdit::AutoCorrectLineEdit(QWidget *parent)
@@ -92,10 +123,7 @@ void AutoCorrectComboBox::onTextChanged()
 
 void AutoCorrectComboBox::onTimer()
 {
-    const QString old = currentText().trimmed();
-    const QString result = autoCorrectedText(old);
-    if (result != old)
-        setEditText(result);
+    TextCorrection(currentText()).applyTo(lineEdit());
 }
 
 #include "moc_autocorrectedits.cpp"

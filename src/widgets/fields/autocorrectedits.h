@@ -9,6 +9,17 @@
 // when its word is replaced.
 QString autoCorrectedText(const QString &text, QChar wordStart = QChar());
 
+// The part of a text that this changes. Only that is written, so that the user goes on typing where he was.
+struct TextCorrection {
+    explicit TextCorrection(const QString &text, QChar wordStart = QChar());
+    bool isEmpty() const { return length == 0 && replacement.isEmpty(); }
+    int placeAfterwards(int cursor) const;
+    void applyTo(QLineEdit *line) const;
+
+    int start = 0, length;
+    QString replacement;
+};
+
 // Corrects the word in front of the cursor.
 class AutoCorrectLineEdit : public QLineEdit {
     Q_OBJECT

@@ -188,6 +188,7 @@ private slots:
         } cases[] = {
             { QChar(), "NY, Boston", "New York, Boston" },
             { QChar(), "(ny) ny", "(New York) New York" },
+            { QChar(), "in\nny\nin May", "in\nNew York\nin May" },
             { '#', "ny #ny, #Boston", "ny New York, #Boston" },
             { '#', "ny", "ny" },
             { '/', "/ny/ny", "New York/ny" },
@@ -205,8 +206,22 @@ private slots:
             QTest::keyClicks(each->findChild<QPlainTextEdit *>(), "ny ");
         }
         nextPhoto.setValue("ny");
-        QTRY_COMPARE(editor.value(), "New York");
+        QTRY_COMPARE(editor.value(), "New York ");
         QCOMPARE(nextPhoto.value(), "ny");
+        auto *text = editor.findChild<QPlainTextEdit *>();
+        QTest::keyClicks(text, "in May");
+        QCOMPARE(editor.value(), "New York in May");
+
+        // Who corrects the first line goes on there, and may take it back.
+        text->setPlainText("Ann\nin May");
+        text->moveCursor(QTextCursor::Start);
+        QTest::keyClicks(text, "ny ");
+        QTRY_COMPARE(editor.value(), "New York Ann\nin May");
+        QTest::keyClicks(text, "+ ");
+        QCOMPARE(editor.value(), "New York + Ann\nin May");
+        text->undo();
+        text->undo();
+        QCOMPARE(editor.value(), "ny Ann\nin May");
         manager->clear();
     }
 };

@@ -30,22 +30,21 @@ void AutoCorrect::onTextChanged()
 void AutoCorrect::onAutoTimer()
 {
     const QChar wordStart = AutoCorrectManager::instance()->delimiter();
-    const auto correct = [&](const QString &typed, const auto &write) {
-        const QString text = typed.trimmed(), result = autoCorrectedText(text, wordStart);
-        if (result == text)
-            return;
-        const QScopedValueRollback<bool> ownChange(enabled, false);
-        write(result);
-    };
-    if (auto *combo = qobject_cast<QComboBox *>(widget)) {
-        correct(combo->currentText(), [&](const QString &text) { combo->setCurrentText(text); });
-    } else if (auto *line = qobject_cast<QLineEdit *>(widget)) {
-        correct(line->text(), [&](const QString &text) { line->setText(text); });
+    const QScopedValueRollback<bool> ownChange(enabled, false);
+    auto *combo = qobject_cast<QComboBox *>(widget);
+    if (auto *line = combo ? combo->lineEdit() : qobject_cast<QLineEdit *>(widget)) {
+        TextCorrection(line->text(), wordStart).applyTo(line);
     } else if (auto *edit = qobject_cast<QPlainTextEdit *>(widget)) {
-        correct(edit->toPlainText(), [&](const QString &text) {
-            edit->setPlainText(text);
-            edit->moveCursor(QTextCursor::End);
-        });
+        const TextCorrection correction(edit->toPlainText(), wordStart);
+        if (correction.isEmpty())
+            return;
+        QTextCursor place = edit->textCursor();
+        const int cursor = correction.placeAfterwards(place.position());
+        place.setPosition(correction.start);
+        place.setPosition(correction.start + correction.length, QTextCursor::KeepAnchor);
+        place.insertText(correction.replacement);
+        place.setPosition(cursor);
+        edit->setTextCursor(place);
     }
 }
 
