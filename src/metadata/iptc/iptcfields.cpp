@@ -52,12 +52,23 @@ void IptcFields::clear()
     loaded = 0;
 }
 
+// What stands there already is not repeated.
+static void append(QVariant &list, const QStringList &values)
+{
+    QStringList all = list.toStringList();
+    for (const QString &value : values) {
+        if (!all.contains(value))
+            all.append(value);
+    }
+    list = all;
+}
+
 void IptcFields::merge(const IptcFields &other, int mode)
 {
     for (auto entry = other.fields.cbegin(); entry != other.fields.cend(); ++entry) {
         QVariant &value = fields[entry.key()];
         if (mode == 1 && isIptcListDataset(entry.key()))
-            value = value.toStringList() + entry->toStringList();
+            append(value, entry->toStringList());
         else
             value = *entry;
     }
@@ -130,7 +141,7 @@ void IptcFields::readTemplateList(QXmlStreamReader &xml, int dataset)
 {
     while (xml.readNextStartElement()) {
         if (xml.name() == QLatin1String("value"))
-            fields.insert(dataset, fields.value(dataset).toStringList() << xml.readElementText());
+            append(fields[dataset], { xml.readElementText() });
         else
             xml.skipCurrentElement();
     }

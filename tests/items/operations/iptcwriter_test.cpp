@@ -261,8 +261,10 @@ private slots:
         saved.setList(IptcKeywords, { "sea", "", "sand" });
         QVERIFY(saveIptcTemplate(saved, path));
         QVERIFY(!saveIptcTemplate(saved, folder.filePath("missing/beach.iptc")));
-        QVERIFY(loaded.loadTemplate(path));
-        QCOMPARE(loaded.fields, saved.fields);
+        for (int merged = 0; merged < 2; ++merged) {
+            QVERIFY(loaded.loadTemplate(path));
+            QCOMPARE(loaded.fields, saved.fields);
+        }
 
         const QByteArray text = testing::readFile(path);
         for (const QByteArray &bad :

@@ -390,7 +390,7 @@ private slots:
                 .split('\n', Qt::SkipEmptyParts);
         };
         const QStringList ofPhoto = tags("a.jpg");
-        QCOMPARE(ofPhoto.value(0), "sea|sky|sky|sun|Rome");
+        QCOMPARE(ofPhoto.value(0), "sea|sky|sun|Rome");
         QCOMPARE(ofPhoto.value(1), "Rome");
         QCOMPARE(ofPhoto.value(2), "a in June");
         QCOMPARE(ofPhoto.value(3), "sea|sky|sun|Rome");
