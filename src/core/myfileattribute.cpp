@@ -33,7 +33,7 @@ void MyFileAttribute::setLastWriteTime(const QDateTime &time)
 
 quint64 MyFileAttribute::writeTimeFor(const QString &target) const
 {
-    constexpr quint64 step = 3 * 10'000'000;
+    constexpr quint64 step = 4 * 10'000'000;
     platform::FileStamp now;
     const bool isUnnoticed = platform::samePath(target, path) && platform::readFileStamp(toLongPath(target), &now)
         && now.size == stamp.size && now.modified != stamp.modified;

@@ -1,7 +1,7 @@
 // A snapshot of a file's attributes and times, to be put back after the file has been rewritten or
 // given to a copy. Best effort: what can't be read or set is left as it is. Any thread.
 //
-// A file that was rewritten and is as long as before gets a date three seconds later, unless the user has chosen one:
+// A file that was rewritten and is as long as before gets a date four seconds later, unless the user has chosen one:
 // rsync, Syncthing and backups look at size and date alone. FAT counts in twos, and some programs forgive two seconds.
 #pragma once
 

@@ -154,8 +154,8 @@ private slots:
         const struct {
             const char *content; // null: left as it is
             QDateTime chosen, shown;
-        } edits[] = { { nullptr, {}, date }, { "2", {}, date.addSecs(3) }, { "3", {}, date.addSecs(6) },
-            { "44", {}, date.addSecs(6) }, { nullptr, {}, date.addSecs(6) }, { "55", chosen, chosen },
+        } edits[] = { { nullptr, {}, date }, { "2", {}, date.addSecs(4) }, { "3", {}, date.addSecs(8) },
+            { "44", {}, date.addSecs(8) }, { nullptr, {}, date.addSecs(8) }, { "55", chosen, chosen },
             { "66", chosen, chosen } };
         for (const auto &edit : edits) {
             MyFileAttribute snapshot(path);
