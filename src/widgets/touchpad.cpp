@@ -8,17 +8,21 @@
 #include <QTabBar>
 #include <QWheelEvent>
 
+#include <numeric>
 #include <utility>
 
 static constexpr int notch = QWheelEvent::DefaultDeltasPerStep;
-static constexpr ulong pauseMs = 200;
 
-// A swipe may begin over one view and go on over the next one that it brought, so all share this.
+// A turn of the wheel or a swipe: all events that come without a pause. A swipe may begin over one view and go on over
+// the next one that it brought, so all views share it.
 static struct {
-    int rest = 0; // since the last step
-    bool broughtPhoto = false;
-    ulong lastPart = -pauseMs, lastPhoto = -pauseMs;
-} swipe;
+    int part = notch;    // all its angles are multiples of this
+    bool isDone = false; // it has brought a photo, or zoomed
+    ulong last = 0;      // the time of its latest event
+} turn;
+
+// A fine wheel may stop within a notch, so a pause doesn't end this.
+static int angleSinceStep = 0;
 
 // On Wayland. X11 tells none, or the angle once more.
 static bool hasPixels(const QWheelEvent *event)
@@ -26,21 +30,25 @@ static bool hasPixels(const QWheelEvent *event)
     return event->source() == Qt::MouseEventSynthesizedBySystem;
 }
 
-bool isWholeNotch(const QWheelEvent *event)
+bool isMouseWheel(const QWheelEvent *event)
 {
-    const QPoint turn = event->angleDelta();
-    // Some parts of a fast swipe are as long as a notch.
-    const bool isPart = event->phase() != Qt::NoScrollPhase || hasPixels(event) || turn.x() % notch || turn.y() % notch
-        || event->timestamp() - swipe.lastPart < pauseMs;
-    if (isPart)
-        swipe.lastPart = event->timestamp();
-    return !isPart && !turn.isNull();
+    constexpr ulong pauseMs = 150; // fingers need longer to come back for another swipe
+    constexpr int finestPart = notch / 15;
+    const bool isSwipe = event->phase() != Qt::NoScrollPhase || hasPixels(event);
+    const bool hasPaused = event->phase() == Qt::NoScrollPhase && event->timestamp() - turn.last > pauseMs;
+    if (event->phase() == Qt::ScrollBegin)
+        angleSinceStep = 0;
+    if (event->phase() == Qt::ScrollBegin || hasPaused)
+        turn = {};
+    turn.last = event->timestamp();
+    // On X11 only the angles tell. Wheels report notches, eighths or fifteenths of them, and several as one. Touchpads
+    // report any angle: some are multiples of such a part, too, but soon another one is not.
+    turn.part = std::gcd(turn.part, std::gcd(event->angleDelta().x(), event->angleDelta().y()));
+    return !isSwipe && turn.part >= finestPart;
 }
 
-int zoomStep(const QWheelEvent *event)
+int notches(const QWheelEvent *event)
 {
-    if (event->phase() == Qt::ScrollBegin)
-        swipe = {};
     constexpr int pixelsForStep = 30;
     const QPoint way = hasPixels(event) ? event->pixelDelta() * (notch / pixelsForStep) : event->angleDelta();
     // With Alt the system reports the wheel as horizontal.
@@ -48,23 +56,24 @@ int zoomStep(const QWheelEvent *event)
     const int along = !isSideways ? way.y() : event->modifiers() == Qt::AltModifier ? way.x() : 0;
     if (!along || event->phase() == Qt::ScrollMomentum)
         return 0;
-    swipe.rest = (swipe.rest < 0) == (along < 0) ? swipe.rest + along : along;
-    if (qAbs(swipe.rest) < notch)
-        return 0;
-    return std::exchange(swipe.rest, 0) < 0 ? -1 : 1;
+    angleSinceStep = (angleSinceStep < 0) == (along < 0) ? angleSinceStep + along : along;
+    const int whole = angleSinceStep / notch;
+    if (whole)
+        angleSinceStep = isMouseWheel(event) ? angleSinceStep % notch : 0;
+    return whole;
+}
+
+int zoomStep(const QWheelEvent *event)
+{
+    const int step = qBound(-1, notches(event), 1);
+    turn.isDone |= step != 0;
+    return step;
 }
 
 int photoStep(const QWheelEvent *event)
 {
-    const int step = zoomStep(event);
-    if (!step || isWholeNotch(event))
-        return step;
-    const bool hasEnd = event->phase() != Qt::NoScrollPhase;
-    if (hasEnd ? swipe.broughtPhoto : event->timestamp() - swipe.lastPhoto < pauseMs)
-        return 0;
-    swipe.broughtPhoto = true;
-    swipe.lastPhoto = event->timestamp();
-    return step;
+    // Who zooms may let Ctrl go before the fingers stop.
+    return !isMouseWheel(event) && turn.isDone ? 0 : zoomStep(event);
 }
 
 QPointF pixelsToScroll(const QWheelEvent *event)
@@ -110,14 +119,18 @@ public:
 private:
     bool eventFilter(QObject *receiver, QEvent *event) override
     {
-        if (event->type() != QEvent::Wheel || isWholeNotch(static_cast<QWheelEvent *>(event)))
+        if (event->type() != QEvent::Wheel)
             return false;
         const auto *wheel = static_cast<QWheelEvent *>(event);
-        if (auto *bar = qobject_cast<QScrollBar *>(receiver)) {
+        auto *bar = qobject_cast<QScrollBar *>(receiver);
+        // Of a fine wheel, bars sum up the parts themselves.
+        if (isMouseWheel(wheel) && (bar || turn.part == notch))
+            return false;
+        if (bar) {
             event->setAccepted(moveBar(bar, wheel));
             return true;
         }
-        // These take each part of a swipe for a notch, and some its end, too.
+        // These take each part of a notch or a swipe for a whole notch, and some a swipe's end, too.
         const bool isTabs = qobject_cast<QTabBar *>(receiver);
         const bool isChoice = qobject_cast<QComboBox *>(receiver) || qobject_cast<QMenu *>(receiver);
         if (!(isTabs || isChoice) || (isTabs ? photoStep(wheel) : zoomStep(wheel)))

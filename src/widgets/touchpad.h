@@ -1,5 +1,6 @@
-// What a turn of the wheel asks for, or two fingers on a touchpad, which make eight or more notches of each
-// centimetre. GUI thread.
+// What the mouse wheel asks for, or two fingers on a touchpad. Both come as wheel events, whose angles count 120 for a
+// notch. But fine wheels report parts of a notch, and a touchpad makes eight notches or more of each centimetre: who
+// takes each event for a step turns ten photos with one swipe. GUI thread.
 #pragma once
 
 #include <QPointF>
@@ -11,8 +12,10 @@ class QWheelEvent;
 int photoStep(const QWheelEvent *event);
 int zoomStep(const QWheelEvent *event);
 
-// False for touchpads, and for wheels that tell each part of a turn.
-bool isWholeNotch(const QWheelEvent *event);
+// For what moves by rows with a wheel, and follows the fingers on a touchpad.
+bool isMouseWheel(const QWheelEvent *event);
+// Those that this event completes; up is positive.
+int notches(const QWheelEvent *event);
 // How far what lies below the pointer moves.
 QPointF pixelsToScroll(const QWheelEvent *event);
 // Some bars count rows or lines.

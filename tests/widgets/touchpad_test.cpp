@@ -18,7 +18,7 @@ namespace {
 // Events of a device, as the toolkit tells them.
 struct Part {
     int count;
-    QPoint angle, pixels;
+    QPoint angle, pixels = {};
     Qt::ScrollPhase phase = Qt::NoScrollPhase;
     Qt::MouseEventSource source = Qt::MouseEventNotSynthesized;
 };
@@ -41,17 +41,20 @@ Part slide(int count, const QPoint &angle, const QPoint &pixels, Qt::ScrollPhase
 const Turn turns[] = {
     { "wheel", 50, { { 3, { 0, -120 } } }, 3, 3, 180, 9, 3, 3 },
     { "fast wheel on X11", 8, { { 3, { 0, -120 }, { 0, -120 } } }, 3, 3, 180, 9, 3, 3 },
-    { "fine wheel on X11", 20, { { 16, { 0, -15 }, { 0, -15 } } }, 1, 2, 120, 7, 1, 2 },
-    { "fine wheel on Wayland", 30, { { 16, { 0, -45 } } }, 2, 5, 360, 21, 2, 5 },
-    { "touchpad on X11", 12, { { 15, { 0, -62 } } }, 1, 8, 465, 27, 1, 8 },
-    { "touchpad on Xwayland", 12, { { 15, { 0, -93 } } }, 1, 8, 697, 40, 1, 8 },
-    { "fast on X11", 12, { { 3, { 0, -184 } }, { 3, { 0, -120 } }, { 3, { 0, -184 } } }, 1, 9, 732, 42, 1, 9 },
+    { "eighths of a notch", 20, { { 16, { 0, -15 }, { 0, -15 } } }, 2, 2, 120, 6, 2, 2 },
+    { "slow eighths", 300, { { 16, { 0, -15 }, { 0, -15 } } }, 2, 2, 120, 6, 2, 2 },
+    { "fifteenths, some as one", 8, { { 10, { 0, -8 } }, { 3, { 0, -56 } }, { 7, { 0, -16 } } }, 3, 3, 180, 9, 3, 3 },
+    { "fine wheel on Wayland", 30, { { 16, { 0, -45 } } }, 6, 6, 360, 18, 6, 6 },
+    { "touchpad on X11", 12, { { 15, { 0, -62 } } }, 1, 7, 465, 27, 1, 7 },
+    { "touchpad on Xwayland", 12, { { 15, { 0, -93 } } }, 1, 7, 697, 40, 1, 7 },
+    { "fast on X11", 12, { { 3, { 0, -183 } }, { 3, { 0, -120 } }, { 3, { 0, -183 } } }, 1, 9, 729, 42, 1, 9 },
+    { "slow on X11", 12, { { 50, { 0, -31 } } }, 1, 12, 775, 45, 1, 12 },
     { "sideways on X11", 12, { { 15, { -93, 12 } } }, 0, 0, 0, 0, 0, 0 },
     { "touchpad on Wayland", 12, { begin, slide(15, { 0, -94 }, { 0, -8 }), end }, 1, 3, 120, 7, 1, 3 },
     { "long on Wayland", 12, { begin, slide(60, { 0, -94 }, { 0, -8 }), end }, 1, 15, 480, 28, 1, 15 },
     { "sideways on Wayland", 12, { begin, slide(15, { -94, 24 }, { -8, 2 }), end }, 0, 0, 0, 0, 0, 0 },
-    { "stick between the keys on Wayland", 20, { slide(15, { 0, -120 }, { 0, -10 }, Qt::NoScrollPhase) }, 2, 5, 150, 8,
-        2, 5 },
+    { "stick between the keys on Wayland", 20, { slide(15, { 0, -120 }, { 0, -10 }, Qt::NoScrollPhase) }, 1, 5, 150, 8,
+        1, 5 },
 };
 
 // Each photo may be in another view than the one before.
@@ -79,13 +82,17 @@ private:
 class Picture : public QWidget {
 public:
     using QWidget::QWidget;
-    int steps = 0;
+    bool isCtrlDown = true;
+    int steps = 0, photos = 0;
 
 private:
     void wheelEvent(QWheelEvent *event) override
     {
         event->accept();
-        steps -= zoomStep(event);
+        if (isCtrlDown)
+            steps -= zoomStep(event);
+        else
+            photos -= photoStep(event);
     }
 };
 
@@ -106,16 +113,15 @@ class TouchpadTest : public QObject {
     ulong now = 1000;
 
     // By way of the window, so that the toolkit decides who gets it.
-    void play(const Turn &turn, const QWidget *over)
+    void play(const QWidget *over, int pauseMs, const QVector<Part> &parts)
     {
         QWidget *window = over->window();
         const QPoint place = over->mapTo(window, over->rect().center());
-        now += 1000;
-        for (const Part &part : turn.parts) {
+        for (const Part &part : parts) {
             for (int i = 0; i < part.count; ++i) {
                 QWheelEvent event(
                     place, window->mapToGlobal(place), part.pixels, part.angle, {}, {}, part.phase, false, part.source);
-                event.setTimestamp(now += turn.pauseMs);
+                event.setTimestamp(now += pauseMs);
                 QSpontaneKeyEvent::setSpontaneous(&event);
                 qApp->notify(window->windowHandle(), &event);
             }
@@ -162,8 +168,10 @@ private slots:
             tree.verticalScrollBar()->setValue(0);
             tabs.setCurrentIndex(0);
             choices.setCurrentIndex(0);
-            for (const QWidget *widget : QList<const QWidget *>{ &photos, &picture, &list, &tree, &tabs, &choices })
-                play(turn, widget);
+            for (const QWidget *widget : QList<const QWidget *>{ &photos, &picture, &list, &tree, &tabs, &choices }) {
+                now += 1000;
+                play(widget, turn.pauseMs, turn.parts);
+            }
             const auto show = [&](std::initializer_list<int> values) {
                 QStringList texts = { turn.device };
                 for (int value : values)
@@ -173,6 +181,35 @@ private slots:
             QCOMPARE(show({ photos.count, picture.steps, list.verticalScrollBar()->value(),
                          tree.verticalScrollBar()->value(), tabs.currentIndex(), choices.currentIndex() }),
                 show({ turn.photos, turn.zoomSteps, turn.pixels, turn.rows, turn.tabs, turn.choices }));
+        }
+    }
+
+    // Who zooms with Ctrl may let it go before the fingers stop.
+    void zoomBeforePhotos()
+    {
+        Picture picture;
+        picture.resize(200, 200);
+        picture.show();
+        QVERIFY(QTest::qWaitForWindowExposed(&picture));
+
+        const struct {
+            QVector<Part> zoom, after;
+            int photos;
+        } cases[] = {
+            { { { 2, { 0, -120 } } }, { { 1, { 0, -120 } } }, 1 },
+            { { { 8, { 0, -15 } } }, { { 8, { 0, -15 } } }, 1 },
+            { { { 15, { 0, -62 } } }, { { 50, { 0, -31 } } }, 0 },
+            { { begin, slide(15, { 0, -94 }, { 0, -8 }) }, { slide(15, { 0, -94 }, { 0, -8 }), end }, 0 },
+        };
+        for (const auto &c : cases) {
+            picture.steps = picture.photos = 0;
+            now += 1000;
+            picture.isCtrlDown = true;
+            play(&picture, 12, c.zoom);
+            picture.isCtrlDown = false;
+            play(&picture, 12, c.after);
+            QVERIFY(picture.steps > 0);
+            QCOMPARE(picture.photos, c.photos);
         }
     }
 };

@@ -137,9 +137,9 @@ void MyThumbListView::wheelEvent(QWheelEvent *event)
     if ((flow() == LeftToRight) != isWrapping()) {
         QApplication::sendEvent(horizontalScrollBar(), event);
         event->accept(); // at the bar's end, too
-    } else if (grid && model() && MyThumbSettings::instance()->scrollPerThumb && isWholeNotch(event)) {
-        if (const int notches = event->angleDelta().y() / QWheelEvent::DefaultDeltasPerStep)
-            scrollByLines(-notches);
+    } else if (grid && model() && MyThumbSettings::instance()->scrollPerThumb && isMouseWheel(event)) {
+        if (const int lines = notches(event))
+            scrollByLines(-lines);
     } else {
         QListView::wheelEvent(event);
     }
