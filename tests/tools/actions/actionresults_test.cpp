@@ -414,14 +414,30 @@ void ActionResultsTest::automaticCropKeepsWhatIsSeen()
             }
         }
     }
-    // On an opaque ground the colour counts, with an alpha channel, too.
-    QImage page(30, 20, QImage::Format_ARGB32);
-    page.fill(Qt::white);
-    page.setPixelColor(7, 8, QColor(0, 0, 0, 0));
-    page.setPixelColor(9, 9, Qt::black);
-    Bitmap picture = Bitmap::fromImage(page);
-    QVERIFY(apply(find("Automatic crop"), picture, settingsOf(find("Automatic crop"), "")));
-    QCOMPARE(picture.size(), QSize(1, 1));
+    // On an opaque ground the colour counts, with an alpha channel and round corners, too.
+    const QVector<QPoint> holes[] = { { { 7, 8 } }, { { 12, 0 } }, { { 0, 0 }, { 29, 0 }, { 0, 19 }, { 29, 19 } } };
+    for (const QVector<QPoint> &clear : holes) {
+        QImage page(30, 20, QImage::Format_ARGB32);
+        page.fill(Qt::white);
+        for (const QPoint &hole : clear)
+            page.setPixelColor(hole, QColor(0, 0, 0, 0));
+        page.setPixelColor(9, 9, Qt::black);
+        for (const char *settings : { "method=1", "method=0", "method=0 position=3 tolerance=10" }) {
+            Bitmap picture = Bitmap::fromImage(page);
+            QVERIFY(apply(find("Automatic crop"), picture, settingsOf(find("Automatic crop"), settings)));
+            QCOMPARE(picture.size(), QSize(1, 1));
+        }
+    }
+    // Lettering may touch the edge.
+    QImage letter(20, 20, QImage::Format_ARGB32);
+    letter.fill(Qt::transparent);
+    for (int i = 0; i < 20; ++i) {
+        for (const QPoint &dot : { QPoint(0, i), QPoint(1, i), QPoint(i, 18), QPoint(i, 19) })
+            letter.setPixelColor(dot, Qt::black);
+    }
+    Bitmap picture = Bitmap::fromImage(letter);
+    QVERIFY(apply(find("Automatic crop"), picture, settingsOf(find("Automatic crop"), "method=0 position=2")));
+    QCOMPARE(picture.size(), QSize(20, 20));
 }
 
 void ActionResultsTest::refusedPicturesStayAsTheyAre()

@@ -32,7 +32,7 @@ int zovCrop(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *rect)
 namespace {
 
 struct BorderRule {
-    const uint8_t *color;
+    const uint8_t *color; // null: the picture tells
     int tolerance;
     bool exactAlpha; // without a tolerance, alpha has to be equal too
 };
@@ -43,14 +43,14 @@ class Border {
 public:
     Border(const ZOV_BITMAP &bitmap, const BorderRule &rule)
         : layout(bitmap)
-        , color(rule.color ? rgbOf(rule.color) : layout.read(bitmap.data))
+        , color(rule.color ? rgbOf(rule.color) : layout.read(firstOf(bitmap)))
         , tolerance(std::clamp(rule.tolerance, 0, 1000))
         , comparesGreys(isGrey(bitmap) && color.red == color.green && color.red == color.blue)
         , comparesAlpha(rule.exactAlpha && !tolerance && hasAlpha(bitmap))
         , hasClearGround(isClearAtEdge(bitmap))
     {
         if (comparesAlpha)
-            alpha = rule.color ? rule.color[3] : bitmap.data[layout.alpha];
+            alpha = rule.color ? rule.color[3] : firstOf(bitmap)[layout.alpha];
     }
 
     bool contains(const uint8_t *row, int x) const
@@ -67,15 +67,22 @@ public:
 private:
     bool isClear(const uint8_t *pixel) const { return layout.alpha >= 0 && !pixel[layout.alpha]; }
 
+    // Beside a round corner, whose own pixels are clear.
+    const uint8_t *firstOf(const ZOV_BITMAP &bitmap) const
+    {
+        return isClear(bitmap.data) ? pixelOf(bitmap, bitmap.width / 2, 0) : bitmap.data;
+    }
+
+    // At more than an eighth of the edge: single pixels and round corners are no ground, and lettering may touch it.
     bool isClearAtEdge(const ZOV_BITMAP &bitmap) const
     {
         const int right = bitmap.width - 1, bottom = bitmap.height - 1;
-        bool found = false;
-        for (int x = 0; x <= right && !found; ++x)
-            found = isClear(pixelOf(bitmap, x, 0)) || isClear(pixelOf(bitmap, x, bottom));
-        for (int y = 0; y <= bottom && !found; ++y)
-            found = isClear(pixelOf(bitmap, 0, y)) || isClear(pixelOf(bitmap, right, y));
-        return found;
+        int found = 0;
+        for (int x = 0; x <= right; ++x)
+            found += isClear(pixelOf(bitmap, x, 0)) + isClear(pixelOf(bitmap, x, bottom));
+        for (int y = 1; y < bottom; ++y)
+            found += isClear(pixelOf(bitmap, 0, y)) + isClear(pixelOf(bitmap, right, y));
+        return found > (right + bottom) / 4;
     }
 
     const Layout layout;
@@ -102,11 +109,13 @@ static std::vector<int> marked(const std::vector<char> &marks)
     return indexes;
 }
 
-static int findContent(const ZOV_BITMAP &source, const BorderRule &rule, Content *content)
+static int findContent(const ZOV_BITMAP &source, BorderRule rule, Content *content)
 {
     Input in;
     if (int status = in.open(source, Form::Values))
         return status;
+    if (rule.color && hasAlpha(*in) && !rule.color[3])
+        rule.color = nullptr; // it was read from a round corner
     const Border border(*in, rule);
     std::vector<char> rows(in->height), columns(in->width);
     std::mutex mutex;
