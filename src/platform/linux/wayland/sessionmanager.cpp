@@ -1,6 +1,8 @@
 #include "platform/linux/wayland/sessionmanager.h"
 
 #include <QApplication>
+#include <QDBusConnection>
+#include <QDBusReply>
 #include <QFile>
 #include <QSocketNotifier>
 #include <QWidget>
@@ -15,10 +17,20 @@
 
 using platform::WaylandSessionManager;
 
+// While windows still ask before a logout, KDE refuses new clients, and the library would wait for ever.
+static bool isKdeLoggingOut()
+{
+    constexpr int timeoutMs = 2000;
+    QDBusMessage call = QDBusMessage::createMethodCall(
+        "org.kde.ksmserver", "/KSMServer", "org.kde.KSMServerInterface", "isShuttingDown");
+    call.setAutoStartService(false);
+    return QDBusReply<bool>(QDBusConnection::sessionBus().call(call, QDBus::Block, timeoutMs)).value();
+}
+
 WaylandSessionManager::WaylandSessionManager(const QString &id, const QString &key)
     : QPlatformSessionManager(id, key)
 {
-    if (!qEnvironmentVariableIsEmpty("SESSION_MANAGER"))
+    if (!qEnvironmentVariableIsEmpty("SESSION_MANAGER") && !isKdeLoggingOut())
         connect();
 }
 
