@@ -10,9 +10,9 @@
 #include "items/operations/markwriter.h"
 #include "platform/logoutquestion.h"
 #include "platform/processend.h"
+#include "platform/session.h"
 #include "settings/dlgsettings.h"
 #include "settings/dlgsettingspanel.h"
-#include "widgets/longwork.h"
 #include "widgets/notice.h"
 #include "widgets/threadprogress.h"
 
@@ -85,14 +85,16 @@ bool Shutdown::mayLogOut()
 {
     // GNOME lets all windows ask at once, and ends the session as soon as one of them has its answer.
     const platform::OpenQuestion question;
-    const auto waitForOthers = [&](const LongWork &work) {
-        constexpr int pollMs = 50;
-        while (!work.stop && !question.isLast())
+    const bool mayGo = window.askBeforeLogout();
+    if (mayGo && !question.isLast()) {
+        window.showMinimized(); // it may cover theirs
+        while (!endRequested && !question.isLast()) {
+            constexpr int pollMs = 50;
             QThread::msleep(pollMs);
-    };
-    const bool mayGo = window.askBeforeLogout()
-        && runLongWork(
-            QCoreApplication::translate("Session", "Another window asks about unsaved pictures"), waitForOthers);
+            QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+        }
+        platform::bringToForeground(&window);
+    }
     // On X11, Qt is still in its round of ready sockets. One that was emptied meanwhile would be read again, and a file
     // dialog's watcher waits there for ever. Another round forgets it.
     QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents, 100);

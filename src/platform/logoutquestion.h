@@ -21,7 +21,7 @@ class OpenQuestion {
 public:
     OpenQuestion();
 
-    // True when no other process waits for the user. Its own question counts no longer. On any thread.
+    // True when no other process waits for the user. Its own question counts no longer.
     bool isLast() const;
 
 private:

@@ -1,4 +1,5 @@
 // The real program is ended in the middle of its work: by the user, by the system, by losing its display.
+#include "platform/logoutquestion.h"
 #include "tests/endtoend/photosteps.h"
 #include "tests/support/desktop.h"
 #include "tests/support/programhome.h"
@@ -9,6 +10,7 @@
 #include <QRandomGenerator>
 
 #include <csignal>
+#include <optional>
 
 using namespace testing;
 
@@ -152,6 +154,25 @@ private slots:
         QVERIFY(eventually([&] { return program->state() == QProcess::NotRunning; }));
         QCOMPARE(program->exitCode(), SIGTERM);
         QCOMPARE(home->setting("Start/sessionFlag").toInt(), 0);
+    }
+
+    // GNOME lets all windows ask at once.
+    void anAnsweredWindowLeavesTheNextQuestionInSight()
+    {
+        SessionManager session;
+        home->start({ "a.png" });
+        QVERIFY(activeWindowIs("^a.png"));
+        press("shift+r");
+        QVERIFY(activeWindowIs(R"(a.png.*\*|\*.*a.png)"));
+        std::optional<platform::OpenQuestion> question(std::in_place); // of another process
+        session.logOut();
+        QVERIFY(answer("^Save changed file$", "alt+d"));
+        QVERIFY(eventually([] { return activeTitle().isEmpty(); }));
+        QVERIFY(session.isSaving);
+        question.reset();
+        QVERIFY(activeWindowIs("a.png"));
+        QVERIFY(eventually([&] { return !session.isSaving; }));
+        QVERIFY(!session.isRefused);
     }
 
     void aLogoutDuringASaveIsRefused()
