@@ -1,7 +1,6 @@
 #include "items/thumbnails/thumbjob.h"
 
 #include "catalog/cdb.h"
-#include "catalog/sqlconnection.h"
 #include "core/knownformats.h"
 #include "core/pathparts.h"
 #include "disk/archive/archivefeed.h"
@@ -11,11 +10,8 @@
 #include "items/categories/categorymanager.h"
 #include "items/model/itemdata.h"
 #include "items/operations/catalogmarks.h"
+#include "items/operations/marksoffile.h"
 #include "items/operations/markwriter.h"
-#include "metadata/writing/colorlabels.h"
-#include "metadata/writing/photometadata.h"
-#include "metadata/writing/sidecars.h"
-#include "metadata/xmp/xmpmetadata.h"
 #include "platform/filenote.h"
 #include "platform/trace.h"
 #include "widgets/diskanswer.h"
@@ -175,99 +171,16 @@ void ThumbJob::takeInformation()
         noteFileRead();
 }
 
-// Whether the photo was as it is now when darktable took it into its library.
-static bool wasImportedAsItIs(const QString &path, const XmpMetadata &xmp)
-{
-    const qint64 sinceYearOne = xmp.value("dt.import_timestamp").toLongLong(); // microseconds
-    return QDateTime(QDate(1, 1, 1), QTime(0, 0), Qt::UTC).addMSecs(sinceYearOne / 1000)
-        > QFileInfo(path).metadataChangeTime();
-}
-
-// Whether darktable has read the marks that others have given. Empty: it has no sidecar there.
-static std::optional<bool> isKnownToDarktable(const QString &path, const XmpMetadata &xmp, const FileRow &row)
-{
-    if (xmp.value("dt.xmp_version").isEmpty())
-        return std::nullopt;
-    const std::optional<bool> isKnown = isKnownToDarktable(sidecarOf(path).packet);
-    const bool isFirstSidecar = row.state != FileRow::NeverRead && !row.hadSidecar;
-    // It may come long after darktable has read the photo, which has got its stars since.
-    return isKnown == true && isFirstSidecar ? wasImportedAsItIs(path, xmp) : isKnown;
-}
-
-// darktable gives each photo one star when it takes it in, and writes that over those that it has never read. The
-// percents that stand beside them stay. If others have been shared since, the user has set them there, and so the one.
-static int starsUnderDarktable(const QString &path, const ZOV_METADATA_BLOCK *blocks, const FileRow &row, int shared)
-{
-    const XmpMetadata xmp(blocks);
-    const int percent = xmp.value("MicrosoftPhoto.Rating").toInt(), stars = qMin((percent + 26) / 25, 5);
-    const bool isCovered = percent > 1 && (!shared || shared == stars) && isKnownToDarktable(path, xmp, row) == false;
-    return isCovered ? stars : 1;
-}
-
-// Those of `before` that the file says it has none of.
-static int declinedMarks(const QString &path, const ZOV_METADATA_BLOCK *blocks, const FileRow &row, int before)
-{
-    const XmpMetadata xmp(blocks), former((row.matches ? row.info : row.formerInfo).info.metadata);
-    const std::optional<bool> isKnownThere = isKnownToDarktable(path, xmp, row);
-    const QString percent = xmp.value("MicrosoftPhoto.Rating");
-    // A photo that was exported or copied anew lacks what we had written there. Who removes stars leaves one of both.
-    const bool isAnew = !former.value("MicrosoftPhoto.Rating").isEmpty() && percent.isEmpty();
-    const bool declinesStars = (before & 0xFF) && !isAnew && !xmp.value("xmp.Rating").isEmpty() && xmp.rating() == 0
-        && (isKnownThere != false || percent == "0");
-    // darktable leaves out the list of a photo without a colour.
-    const bool hasLabel = !xmp.value("xmp.Label").isEmpty() || !xmp.value("dt.colorlabels").isEmpty();
-    const bool declinesLabel
-        = (before & 0xFF00) && !hasLabel && (xmp.value("digiKam.ColorLabel") == "0" || isKnownThere == true);
-    return (declinesStars ? before & 0xFF : 0) | (declinesLabel ? before & 0xFF00 : 0);
-}
-
-static qint64 xmpSize(const ZovFileInfo &file)
-{
-    const ZOV_METADATA_BLOCK *block = zovFindMetadataBlock(file.info.metadata, ZOV_BLOCK_XMP);
-    return block ? block->size : 0;
-}
-
-// Cameras say of each photo that it has none, so the file must have had some when it was last read. A backup that was
-// fetched, or a photo whose sidecar has gone, knows nothing of later marks.
-int ThumbJob::removedMarks() const
-{
-    const bool lostSidecar = row.hadSidecar && !(result->info.info.flags & ZOV_INFO_SIDECAR_MERGED);
-    const QByteArray date = catalogDateText(modified);
-    const bool knowsSidecars = sidecarDates != SidecarDates::Unknown && row.sidecarDates != SidecarDates::Unknown;
-    const bool isOlder = date < row.modifiedDate || (knowsSidecars && sidecarDates < row.sidecarDates);
-    // Marks that are written here leave the photo its date, and let its packet grow by two bytes or more each time. A
-    // backup has an earlier packet, even where its picture is larger.
-    constexpr int leastGrowth = 2;
-    const ZovFileInfo &former = row.matches ? row.info : row.formerInfo;
-    const bool hasGrown
-        = date == row.modifiedDate && fileSize > row.size && xmpSize(result->info) >= xmpSize(former) + leastGrowth;
-    const bool isNewer = date > row.modifiedDate || hasGrown || (knowsSidecars && sidecarDates > row.sidecarDates);
-    const int before = lostSidecar || isOlder || !isNewer ? 0 : ItemData::ratingLabelFromXmp(former, true);
-    return before ? declinedMarks(path, result->info.info.metadata, row, before) : 0;
-}
-
 void ThumbJob::noteFileRead()
 {
     const MetadataUpdateOptions &options = settings->metadataOptions;
-    // Whoever asks for stars or a category wants each photo once, without the backups of earlier versions.
-    const bool isPhoto = !isSideFile(fileNameOfPath(path));
-    const auto both = [](bool rating, bool label) { return (rating ? 0xFF : 0) | (label ? 0xFF00 : 0); };
-    marksInFile.emplace();
-    marksInFile->marks = ItemData::ratingLabelFromXmp(result->info, result->metadataKinds & ThumbLoadResult::Xmp);
-    if ((marksInFile->marks & 0xFF) == 1) {
-        const int shared = catalog && row.imageId > 0 ? catalog->sharedMarks(row.imageId) & 0xFF : 0;
-        marksInFile->marks += starsUnderDarktable(path, result->info.info.metadata, row, shared) - 1;
-    }
-    marksInFile->removed = removedMarks();
-    marksInFile->imported = isPhoto ? both(options.xmpRatingImport, options.xmpLabelImport) : 0;
-    if (result->readOnRequest)
-        marksInFile->occasion = ownMarksMayGo ? FileMarks::ReadOverOwn : FileMarks::ReadOnRequest;
-    // Rows that know their sidecars' dates have forgotten nothing: what they don't share is the user's own.
-    else if (row.state == FileRow::Outdated && row.sidecarDates == SidecarDates::Unknown
-        && (row.hadSidecar || !(result->info.info.flags & ZOV_INFO_SIDECAR_MERGED)))
-        marksInFile->doubtful = both(options.xmpRating, options.xmpLabel);
+    const auto onRequest = ownMarksMayGo ? FileMarks::ReadOverOwn : FileMarks::ReadOnRequest;
+    const int shared = row.imageId > 0 ? catalog->sharedMarks(row.imageId) : 0;
+    marksInFile = marksOfFile({ path, modified, sidecarDates, result->info }, row, shared,
+        result->readOnRequest ? onRequest : FileMarks::Read, options);
     result->rewrittenHere = metadataRewritten && !thumbnailOutdated;
-    result->keywordsImported = isPhoto
+    // Whoever asks for a category wants each photo once, without the backups of earlier versions.
+    result->keywordsImported = !isSideFile(fileNameOfPath(path))
         && (metadataRewritten || result->readOnRequest || row.state == FileRow::NeverRead
             || (row.state == FileRow::Outdated && options.updateFileChanged)
             // Earlier versions have missed some, but the user may also have removed some there.

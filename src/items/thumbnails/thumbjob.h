@@ -72,7 +72,6 @@ private:
     void keepForCatalog(const ZOV_BITMAP *thumbnail);
     void present(ZOV_BITMAP *bitmap);
     void noteLateChange();
-    int removedMarks() const;
     void noteFileRead();
     QStringList sharedWithFile() const;
     void settleMarks();

@@ -1,7 +1,6 @@
 #include "metadata/writing/colorlabels.h"
 
 #include "core/metadataupdateoptions.h"
-#include "metadata/xmp/newertexts.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "metadata/xmp/xmpsupport.h"
 
@@ -84,15 +83,26 @@ bool believeDarktable(platform::XmpPacket &sidecar, const MetadataUpdateOptions 
     return isOtherText || isOtherNumber;
 }
 
-std::optional<bool> isKnownToDarktable(const QByteArray &sidecar)
+static int labelOf(const platform::XmpPacket &packet, const MetadataUpdateOptions &options)
 {
-    std::optional<bool> isKnown;
-    xmp::attempt([&] {
-        const auto packet = xmp::parse(sidecar);
-        if (isOfDarktable(*packet)) // only others write the stars twice
-            isKnown = !xmp::hasNote(*packet) && !packet->property(xmp::microsoftPhoto, "Rating");
-    });
-    return isKnown;
+    const auto text = packet.property(xmp::basic, "Label");
+    return text && !text->value.isEmpty() ? labelOfText(QString::fromUtf8(text->value), options)
+                                          : labelOfList(xmp::items(packet, xmp::darktable, "colorlabels"));
+}
+
+bool isSameColour(
+    const platform::XmpPacket &sidecar, const platform::XmpPacket &other, const MetadataUpdateOptions &options)
+{
+    return labelOf(sidecar, options) == labelOf(other, options);
+}
+
+void nameColour(platform::XmpPacket &sidecar, const MetadataUpdateOptions &options)
+{
+    const QString name = options.colorLabels.value(labelOf(sidecar, options)).writeValue;
+    if (isOfDarktable(sidecar) || name.isEmpty() || sidecar.property(xmp::basic, "Label"))
+        return;
+    sidecar.removeProperty(xmp::darktable, "colorlabels");
+    sidecar.setProperty(xmp::basic, "Label", name.toUtf8());
 }
 
 void tellDarktable(platform::XmpPacket &sidecar, int label, bool hadText, const MetadataUpdateOptions &options)

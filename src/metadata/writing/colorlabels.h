@@ -4,8 +4,6 @@
 
 #include <QString>
 
-#include <optional>
-
 class XmpMetadata;
 struct MetadataUpdateOptions;
 
@@ -20,8 +18,10 @@ void setColorLabel(XmpMetadata &xmp, int label, const MetadataUpdateOptions &opt
 // darktable changes only its list, so this one counts in its sidecars, and not in the photos that it has exported.
 // What else names a colour there follows. True when something did.
 bool believeDarktable(platform::XmpPacket &sidecar, const MetadataUpdateOptions &options);
-// With each edit it writes there what it knows itself. False where others have written, too: it may never have read
-// that. Empty: the sidecar isn't one of darktable.
-std::optional<bool> isKnownToDarktable(const QByteArray &sidecar);
+// Its number and another program's text may mean the same.
+bool isSameColour(
+    const platform::XmpPacket &sidecar, const platform::XmpPacket &other, const MetadataUpdateOptions &options);
+// In another program's sidecar its number becomes a text.
+void nameColour(platform::XmpPacket &sidecar, const MetadataUpdateOptions &options);
 // When it reads a sidecar anew, a text hides its list. So a text comes in only for what the list can't tell.
 void tellDarktable(platform::XmpPacket &sidecar, int label, bool hadText, const MetadataUpdateOptions &options);

@@ -66,7 +66,14 @@ static bool takeNewer(XmpPacket &packet, const Sidecar &sidecar, const QString &
     };
     if (xmp::hasNote(packet)) {
         if (!sidecar.second.isEmpty())
-            xmp::attempt([&] { take(xmp::Teller::SecondSidecar, *secondPacket(sidecar, options)); });
+            xmp::attempt([&] {
+                const auto texts = secondPacket(sidecar, options);
+                // darktable has numbers for those that it has read in the photo or its sidecar.
+                if (isSameColour(*texts, packet, options) || isSameColour(*texts, *ownPacket(blocks), options))
+                    texts->removeProperty(xmp::darktable, "colorlabels");
+                take(xmp::Teller::SecondSidecar, *texts);
+                nameColour(packet, options);
+            });
         xmp::attempt([&] { take(xmp::Teller::Photo, *textsOfFile(path, blocks)); });
     }
     return isChanged;

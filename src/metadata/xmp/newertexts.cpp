@@ -91,18 +91,24 @@ static bool isNameOfFace(const QByteArray &path)
 
 static const char none[] = "-"; // no stars or no label, as many programs write it into each photo
 
+static QByteArrayList valuesOf(const XmpPacket &packet, const Topic &topic, const Property &property)
+{
+    QByteArrayList values;
+    if (!packet.property(property.schema, property.path))
+        return values;
+    for (const XmpNode &node : packet.nodes(property.schema, property.path)) {
+        if (!(node.options & platform::xmpIsQualifier) && !node.value.isEmpty()
+            && (topic.name != faceTopic || isNameOfFace(node.path)))
+            values.append(node.value);
+    }
+    return values;
+}
+
 // Other programs may write the same in another order, and faces move when the photo is turned.
 static QByteArray told(const XmpPacket &packet, const Topic &topic)
 {
     for (const Property &property : topic.properties) {
-        if (!packet.property(property.schema, property.path))
-            continue;
-        QByteArrayList values;
-        for (const XmpNode &node : packet.nodes(property.schema, property.path)) {
-            if (!(node.options & platform::xmpIsQualifier) && !node.value.isEmpty()
-                && (topic.name != faceTopic || isNameOfFace(node.path)))
-                values.append(node.value);
-        }
+        QByteArrayList values = valuesOf(packet, topic, property);
         std::sort(values.begin(), values.end());
         const bool mayBeNone = property.path == "Rating" || property.schema == xmp::digikam;
         if (mayBeNone && values == QByteArrayList{ "0" })
@@ -203,6 +209,16 @@ std::unique_ptr<XmpPacket> xmp::textsOf(const XmpPacket &sidecar)
     return texts;
 }
 
+// darktable begins its sidecar with what it has read in ours: of several authors or languages one.
+static bool repeats(const XmpPacket &texts, const XmpPacket &sidecar, const Topic &topic)
+{
+    return std::all_of(topic.properties.begin(), topic.properties.end(), [&](const Property &property) {
+        const QByteArrayList values = valuesOf(texts, topic, property), present = valuesOf(sidecar, topic, property);
+        return std::all_of(
+            values.begin(), values.end(), [&](const QByteArray &value) { return present.contains(value); });
+    });
+}
+
 static bool isNews(const Topic &topic, const QByteArray &now, const QByteArray &noted)
 {
     if (topic.name != faceTopic)
@@ -216,13 +232,16 @@ static bool isNews(const Topic &topic, const QByteArray &now, const QByteArray &
 }
 
 // Those that came and went in the photo. Beside a sidecar without keywords all of the photo's count.
-static bool takeNewerKeywords(XmpPacket &sidecar, const XmpPacket &photo, const Checksums &noted)
+static bool takeNewerKeywords(XmpPacket &sidecar, xmp::Teller teller, const XmpPacket &photo, const Checksums &noted)
 {
     if (!xmp::tells(sidecar, xmp::KeywordFamily))
         return false;
     const xmp::Keywords now = xmp::keywordsOf(photo), present = xmp::keywordsOf(sidecar);
     if (told(now).isEmpty() || told(now) == noted.photo || told(present) != noted.sidecar)
         return false;
+    // darktable lists each level of a path, too, and each word as a path.
+    const bool mayRepeat = teller == xmp::Teller::SecondSidecar;
+    const QSet<QString> repeated = xmp::levelsOf(mayRepeat ? present.subjects + present.paths : QStringList());
     const auto wasInPhoto = [&](const QString &keyword) { return isAmong(noted.photo, checksum(keyword.toUtf8())); };
     const auto merged = [&](QStringList keywords, const QStringList &inPhoto) {
         const auto hasGone = [&](const QString &keyword) {
@@ -230,7 +249,7 @@ static bool takeNewerKeywords(XmpPacket &sidecar, const XmpPacket &photo, const 
         };
         keywords.erase(std::remove_if(keywords.begin(), keywords.end(), hasGone), keywords.end());
         for (const QString &keyword : inPhoto) {
-            if (!wasInPhoto(keyword) && !keywords.contains(keyword))
+            if (!wasInPhoto(keyword) && !keywords.contains(keyword) && !repeated.contains(keyword))
                 keywords.append(keyword);
         }
         return keywords;
@@ -249,7 +268,8 @@ bool xmp::takeNewer(XmpPacket &sidecar, Teller teller, const XmpPacket &texts, c
     for (const Topic &topic : topicsOf(texts)) {
         const auto noted = note.find(topic.name);
         if (noted == note.end() || !isNews(topic, told(texts, topic), noted->second.photo)
-            || told(sidecar, topic) != noted->second.sidecar)
+            || told(sidecar, topic) != noted->second.sidecar
+            || (teller == Teller::SecondSidecar && repeats(texts, sidecar, topic)))
             continue;
         copy(texts, topic, after);
         // Where they didn't agree, a list keeps what only the sidecar has.
@@ -257,6 +277,6 @@ bool xmp::takeNewer(XmpPacket &sidecar, Teller teller, const XmpPacket &texts, c
             copy(sidecar, topic, before);
     }
     const auto keywords = note.find(keywordTopic);
-    const bool hasNewKeywords = keywords != note.end() && takeNewerKeywords(sidecar, texts, keywords->second);
+    const bool hasNewKeywords = keywords != note.end() && takeNewerKeywords(sidecar, teller, texts, keywords->second);
     return carryChange(before, after, sidecar) || hasNewKeywords;
 }

@@ -1,8 +1,19 @@
-// Which of a photo and its sidecar has the newer text. Dates can't tell: a position written into the photo would bring
-// its old stars back. So the sidecar remembers by short checksums what both said when we last wrote it, in a property
-// of our own; what only the photo has said anew since counts. That names the photo's extension, since a raw file and
-// its JPEG may share the sidecar. Another program's second sidecar counts like the photo. All throw platform::XmpError.
-// Any thread.
+// A photo's texts and marks may stand in the photo, in its sidecar "a.xmp", and in a second one, "a.jpg.xmp", that
+// another program writes. Dates can't tell whose are newer: a position written into the photo would bring its old stars
+// back. News is what the photo or the second sidecar didn't say yet when we last wrote the first one.
+//
+// | Of each text                                            | counts                                                |
+// |---------------------------------------------------------|-------------------------------------------------------|
+// | that the sidecar lacks                                  | the second one's, or else the photo's                 |
+// | of which there is no news                               | the sidecar's                                         |
+// | of which there is                                       | the news; the second sidecar's, if both have some     |
+// | that has also changed in the sidecar                    | the sidecar's                                         |
+// | that the second one has from the sidecar, whole or less | the sidecar's: darktable begins with what it has read |
+// | that is first told as "none", or as darktable's 1 star  | the sidecar's: programs say so of each photo          |
+// | that has gone from the other place                      | the sidecar's, but single keywords go                 |
+//
+// For that the sidecar remembers by short checksums what each place has said, in properties of our own. They name the
+// photo's extension, since a raw file and its JPEG may share the sidecar. All throw platform::XmpError. Any thread.
 #pragma once
 
 #include "metadata/xmp/xmpchange.h"

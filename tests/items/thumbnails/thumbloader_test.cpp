@@ -248,7 +248,11 @@ private slots:
             const Bitmap picture = Bitmap::fromImage(quadrants(64, 48));
             QCOMPARE(ZOV::save(photo, platform::WriteAs::ownFile(), picture.zovBitmap(), &params), ZOV_OK);
             write(4, 1);
+            const QByteArray turned = readFile(photo); // which may make it smaller
+            QVERIFY(testing::writeFile(photo, turned + QByteArray(5000, ' ')));
+            platform::setFileTimes(photo, 0, platform::fileTime(date));
             QCOMPARE(shown(), qMakePair(4, 1));
+            QVERIFY(testing::writeFile(photo, turned));
             write(0, 0);
             QCOMPARE(shown(), qMakePair(0, 0));
             const QByteArray backup = readFile(photo);
@@ -387,7 +391,7 @@ private slots:
             const char *before, *after, *percent;
             int rating;
         } cases[] = { { "4", "1", ours, 4 }, { "4", "3", ours, 3 }, { "3", "1", ours, 1 }, { "4", "1", "", 1 },
-            { nullptr, "1", ours, 4 }, { nullptr, "1", "", 1 } };
+            { nullptr, "1", ours, 4 }, { nullptr, "1", "", 1 }, { nullptr, "1", " MicrosoftPhoto:Rating='-999'", 1 } };
         int seconds = 0;
         for (const auto &c : cases) {
             QVERIFY(writeJpeg(photo, quadrants(64, 48)));

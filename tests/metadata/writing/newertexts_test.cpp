@@ -8,6 +8,9 @@
 #include "metadata/xmp/xmpmetadata.h"
 #include "metadata/xmp/xmpsupport.h"
 #include "tests/items/model/modeltesting.h"
+#include "tests/metadata/xmp/packets.h"
+
+#include <QSettings>
 
 using Texts = QVariantMap;
 
@@ -296,6 +299,63 @@ private slots:
         QCOMPARE(marks(), "4 Third ");
         setHere({ { "xmp.Rating", 3 } });
         QCOMPARE(marks(), "3 Third ");
+    }
+
+    // It begins "a.jpg.xmp" with one author, one language, numbers for colours, and each level of a keyword.
+    void whatDarktableRepeatsIsNoNews()
+    {
+        const auto write = [](const QString &path, const QByteArray &properties) {
+            return testing::writeFile(path,
+                "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
+                "<rdf:Description rdf:about='' xmlns:dc='http://purl.org/dc/elements/1.1/'"
+                " xmlns:xmp='http://ns.adobe.com/xap/1.0/' xmlns:lr='http://ns.adobe.com/lightroom/1.0/'"
+                " xmlns:darktable='http://darktable.sf.net/'>"
+                    + properties + "</rdf:Description></rdf:RDF></x:xmpmeta>");
+        };
+        const auto caption = [](const QByteArray &languages) {
+            return "<dc:description><rdf:Alt>" + languages + "</rdf:Alt></dc:description>";
+        };
+        const auto ofDarktable = [&](const QByteArray &colour, const QByteArray &title, const QByteArrayList &words) {
+            return write(second(),
+                "<darktable:xmp_version>5</darktable:xmp_version><xmp:Rating>4</xmp:Rating>"
+                    + testing::xmpArray("darktable:colorlabels", "Seq", { colour })
+                    + testing::xmpArray("dc:creator", "Seq", { "Bob" })
+                    + caption("<rdf:li xml:lang='x-default'>Harbour</rdf:li>")
+                    + "<dc:title><rdf:Alt><rdf:li xml:lang=" + "'x-default'>" + title + "</rdf:li></rdf:Alt></dc:title>"
+                    + testing::xmpArray("dc:subject", "Bag", words)
+                    + testing::xmpArray("lr:hierarchicalSubject", "Bag", { "Norway", "Places|Norway" }));
+        };
+        const auto all = [this] {
+            const XmpMetadata xmp(sidecar());
+            QStringList flat, paths;
+            xmp.keywords(flat, paths);
+            return QStringList{ xmp.value("dc.creator"), xmp.value("dc.description"), xmp.value("dc.title"),
+                xmp.value("xmp.Label"), flat.join(','), paths.join(',') }
+                .join('/');
+        };
+        QSettings none(folder + "none.ini", QSettings::IniFormat);
+        options().load(none);
+        makePicture("a.jpg", 16, 16);
+        setElsewhere(photo(), { { "xmp.Label", "Yellow" } });
+        QVERIFY(write(sidecar(),
+            "<xmp:Label>Red</xmp:Label>" + testing::xmpArray("dc:creator", "Seq", { "Ann", "Bob" })
+                + caption("<rdf:li xml:lang='x-default'>Hafen</rdf:li><rdf:li xml:lang='en'>Harbour</rdf:li>")
+                + testing::xmpArray("dc:subject", "Bag", { "Norway" })
+                + testing::xmpArray("lr:hierarchicalSubject", "Bag", { "Places|Norway" })));
+        setHere({ { "xmp.Rating", 4 }, { "dc.title", "First" } });
+        int stars = 3;
+        for (const char *colour : { "0", "1" }) { // the sidecar's or the photo's
+            QVERIFY(ofDarktable(colour, "First", { "Norway", "Places" }));
+            setHere({ { "xmp.Rating", stars-- } });
+            QCOMPARE(all(), "Ann, Bob/Hafen, Harbour/First/Red/Norway/Places|Norway");
+        }
+        QVERIFY(ofDarktable("3", "Second", { "Norway", "Places", "Sea" }));
+        setHere({ { "xmp.Rating", 5 } });
+        QCOMPARE(all(), "Ann, Bob/Hafen, Harbour/Second/Blue/Norway,Sea/Places|Norway,Sea");
+        // From now on its colour is an old one.
+        setHere({ { colorLabelKey, 1 } });
+        setHere({ { "xmp.Rating", 3 } });
+        QCOMPARE(all(), "Ann, Bob/Hafen, Harbour/Second/Red/Norway,Sea/Places|Norway,Sea");
     }
 
     // Who cleans up another program's sidecars keeps his own stars and texts.
