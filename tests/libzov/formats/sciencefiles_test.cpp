@@ -251,6 +251,9 @@ private slots:
         run("convert a.ppm -colorspace Gray -type Grayscale grey.pgm");
         const char *source = name == "a.fits" ? "grey.pgm" : "a.ppm";
         QCOMPARE(save(source, name.toUtf8(), params), ZOV_OK);
+        // Since an update of security Debian 12's ImageMagick refuses each FITS file, its own too.
+        if (name == "a.fits")
+            testing::writeFile(name = "fits.pgm", run("fitstopnm -quiet -min 0 -max 255 a.fits | pamflip -topbottom"));
         // ImageMagick takes the light of every film scan for linear, and would undo that.
         QCOMPARE(distance(judgedRgba(name + " -set colorspace sRGB"), judgedRgba(source)), 0);
     }
