@@ -1,11 +1,16 @@
+#include "libzov/core/guarded.h"
+#include "libzov/core/parallel.h"
 #include "libzov/formats/png/pngfile.h"
 #include "libzov/metadata/filewriters.h"
 #include "libzov/metadata/photoshopresources.h"
 
 #include <algorithm>
+#include <libdeflate.h>
 #include <png.h>
+#include <zlib.h>
 
 using namespace std::string_view_literals;
+using Bytes = std::vector<uint8_t>;
 
 static const char xmpKey[] = "XML:com.adobe.xmp";
 
@@ -18,14 +23,21 @@ struct Text {
 
 // Everything that has a destructor, made before libpng may jump
 struct Writer {
-    Writer() = default;
+    Writer() { inflateInit(&unwrapper); }
     Writer(const Writer &) = delete;
-    ~Writer() { png_destroy_write_struct(&png, &info); }
+    ~Writer()
+    {
+        png_destroy_write_struct(&png, &info);
+        inflateEnd(&unwrapper);
+    }
 
     png_structp png = nullptr;
     png_infop info = nullptr;
     ZOV_SAVE_HEADER header;
     std::vector<Text> texts;
+    z_stream unwrapper = {};
+    Bytes rows; // filtered, not yet packed
+    std::vector<Bytes> parts;
 };
 
 } // namespace
@@ -137,25 +149,119 @@ static void setColors(Writer &out, const ZOV_SAVE_CONTEXT &ctx)
     }
 }
 
-static void setCompression(png_structp png, const ZOV_SAVE_PARAMS &params)
+static void setFilters(png_structp png, const ZOV_SAVE_PARAMS &params)
 {
     static const int filters[] = { PNG_FILTER_SUB, PNG_FILTER_UP, PNG_FILTER_AVG, PNG_FILTER_PAETH, PNG_ALL_FILTERS };
-    png_set_compression_level(png, std::clamp<int>(params.pngLevel, -1, 9));
     if (params.pngFilter >= 1 && params.pngFilter <= int(std::size(filters)))
         png_set_filter(png, PNG_FILTER_TYPE_BASE, filters[params.pngFilter - 1]);
 }
 
-static int writeRows(Writer &out, ZOV_SAVE_CONTEXT *ctx)
+// Takes the place of the file while libpng writes rows: filtered, but not compressed.
+static void keepRows(png_structp png, png_bytep data, size_t size)
 {
-    const int passes = png_set_interlace_handling(out.png);
+    if (png_get_io_state(png) != (PNG_IO_WRITING | PNG_IO_CHUNK_DATA))
+        return;
+    Writer &out = *static_cast<Writer *>(png_get_io_ptr(png));
+    const int status = zovGuarded([&] {
+        const size_t before = out.rows.size();
+        out.rows.resize(before + size);
+        out.unwrapper.next_in = data;
+        out.unwrapper.avail_in = uInt(size);
+        out.unwrapper.next_out = out.rows.data() + before;
+        out.unwrapper.avail_out = uInt(size);
+        const int result = inflate(&out.unwrapper, Z_NO_FLUSH);
+        out.rows.resize(out.rows.size() - out.unwrapper.avail_out);
+        return result == Z_OK || result == Z_STREAM_END ? ZOV_OK : ZOV_CODEC_FAILED;
+    });
+    if (status)
+        png_error(png, "");
+}
+
+// Lets another deflate stream follow this one: its last block no longer says that it is the last, and an empty
+// block fills up the last byte. Where that block begins only a decoder can tell.
+static void openEnd(Bytes &stream, size_t unpackedSize)
+{
+    Bytes unpacked(unpackedSize);
+    z_stream reader = {};
+    reader.next_in = stream.data();
+    reader.avail_in = uInt(stream.size());
+    reader.next_out = unpacked.data();
+    reader.avail_out = uInt(unpackedSize);
+    const int blockEnd = 128, inLastBlock = 64, unusedBits = 7;
+    size_t lastBlock = 0; // in bits
+    inflateInit2(&reader, -MAX_WBITS);
+    while (inflate(&reader, Z_BLOCK) == Z_OK && !(reader.data_type & inLastBlock)) {
+        if (reader.data_type & blockEnd)
+            lastBlock = 8 * reader.total_in - (reader.data_type & unusedBits);
+    }
+    inflateEnd(&reader);
+    if (!(reader.data_type & inLastBlock))
+        throw std::runtime_error("deflate");
+    stream[lastBlock / 8] &= ~(1 << lastBlock % 8);
+    if ((reader.data_type & unusedBits) < 3)
+        stream.push_back(0);
+    stream.insert(stream.end(), { 0, 0, 0xFF, 0xFF });
+}
+
+// libdeflate packs drawings as tightly as zlib only one level higher, and is quicker all the same.
+static int deflateLevel(int pngLevel)
+{
+    const int standard = 6, best = 9;
+    return pngLevel == 0 ? 0 : 1 + (pngLevel < 0 ? standard : std::min(pngLevel, best));
+}
+
+static Bytes packPart(const uint8_t *rows, size_t size, int level, bool last)
+{
+    const std::unique_ptr<libdeflate_compressor, void (*)(libdeflate_compressor *)> compressor(
+        libdeflate_alloc_compressor(level), libdeflate_free_compressor);
+    if (!compressor)
+        throw std::bad_alloc();
+    Bytes packed(libdeflate_deflate_compress_bound(compressor.get(), size));
+    packed.resize(libdeflate_deflate_compress(compressor.get(), rows, size, packed.data(), packed.size()));
+    if (!last)
+        openEnd(packed, size);
+    return packed;
+}
+
+// libpng filters the rows, but zlib would take 20 s for a large photo. libdeflate is quicker, and packs parts of them
+// side by side.
+static void packRows(Writer &out, int level, bool last)
+{
+    const size_t partSize = 1 << 20, size = out.rows.size();
+    const int count = int(std::max<size_t>((size + partSize - 1) / partSize, 1));
+    const bool first = out.parts.empty();
+    out.parts.resize(count);
+    zovParallelTasks(count, zovThreadsFor(4 * int64_t(size)), [&](int i) {
+        const size_t start = i * partSize;
+        out.parts[i]
+            = packPart(out.rows.data() + start, std::min(partSize, size - start), level, last && i == count - 1);
+    });
+    out.rows.clear();
+    if (first)
+        out.parts.front().insert(out.parts.front().begin(), { 0x78, 0xDA }); // zlib's header
+    for (int shift = 24; last && shift >= 0; shift -= 8)
+        out.parts.back().push_back(uint8_t(out.unwrapper.adler >> shift));
+    for (const Bytes &part : out.parts)
+        png_write_chunk(out.png, reinterpret_cast<png_const_bytep>("IDAT"), part.data(), part.size());
+}
+
+static int writeRows(Writer &out, FILE *file, ZOV_SAVE_CONTEXT *ctx)
+{
+    const size_t batchSize = 8 << 20;
+    const int level = deflateLevel(ctx->params.pngLevel), passes = png_set_interlace_handling(out.png);
     for (int pass = 0; pass < passes; ++pass) {
         for (int y = 0; y < ctx->height; ++y) {
             zovSaveCopyLine(ctx, y, out.header.lineBuffer);
+            png_set_write_fn(out.png, &out, keepRows, nullptr);
             png_write_row(out.png, out.header.lineBuffer);
+            png_set_write_fn(out.png, file, nullptr, nullptr);
+            if (out.rows.size() >= batchSize)
+                packRows(out, level, false);
             if (int status = zovSaveProgress(ctx, y % passes == pass))
                 return status;
         }
     }
+    packRows(out, level, true);
     return ZOV_OK;
 }
 
@@ -167,11 +273,12 @@ static int writeFile(Writer &out, FILE *file, ZOV_SAVE_CONTEXT *ctx)
     png_set_option(out.png, PNG_SKIP_sRGB_CHECK_PROFILE, PNG_OPTION_ON);
     // A profile that libpng dislikes is left out; it must not cost the user the picture.
     png_set_benign_errors(out.png, 1);
-    setCompression(out.png, ctx->params);
+    png_set_compression_level(out.png, 0);
+    setFilters(out.png, ctx->params);
     setColors(out, *ctx);
     setMetadata(out, *ctx);
     png_write_info(out.png, out.info);
-    if (int status = writeRows(out, ctx))
+    if (int status = writeRows(out, file, ctx))
         return status;
     // Given the info again, libpng would write EXIF a second time.
     png_write_end(out.png, nullptr);
