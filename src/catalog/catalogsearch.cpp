@@ -96,23 +96,17 @@ static QString likePattern(const QString &wildcard)
     return pattern;
 }
 
-static SqlCondition nameTest(const CatalogSearch &search)
+static SqlCondition nameTest(const CatalogSearch &search, const QString &name)
 {
     if (search.isRegExp)
-        return { search.caseSensitive ? "regexp(?, Filename)" : "regexp_nocase(?, Filename)", { search.name } };
+        return { search.caseSensitive ? "regexp(?, Filename)" : "regexp_nocase(?, Filename)", { name } };
     // SQLite's own operators are ten times as fast. They know no other case than that of A to Z.
-    const bool isPlain = isAscii(search.name) && !search.name.contains('[') && !search.name.contains('|');
+    const bool isPlain = isAscii(name) && !name.contains('[') && !name.contains('|');
     if (search.caseSensitive)
-        return { isPlain ? "Filename GLOB ?" : "regexp2(Filename, ?)", { search.name } };
+        return { isPlain ? "Filename GLOB ?" : "regexp2(Filename, ?)", { name } };
     if (isPlain)
-        return { "Filename LIKE ? ESCAPE '|'", { likePattern(search.name) } };
-    return { "regexp2_nocase(Filename, ?)", { search.name } };
-}
-
-static SqlCondition nameCondition(const CatalogSearch &search)
-{
-    const SqlCondition test = nameTest(search);
-    return { "Images.ImageID IN (SELECT ImageID FROM Images WHERE " + test.text + ')', test.values };
+        return { "Filename LIKE ? ESCAPE '|'", { likePattern(name) } };
+    return { "regexp2_nocase(Filename, ?)", { name } };
 }
 
 static SqlCondition folderCondition(const CatalogSearch &search)
@@ -137,11 +131,20 @@ static SqlCondition joined(const QList<SqlCondition> &conditions, const char *jo
     return all;
 }
 
+static SqlCondition nameCondition(const CatalogSearch &search)
+{
+    QList<SqlCondition> tests;
+    for (const QString &name : search.names)
+        tests.append(nameTest(search, name));
+    const SqlCondition test = joined(tests, " OR ");
+    return { "Images.ImageID IN (SELECT ImageID FROM Images WHERE " + test.text + ')', test.values };
+}
+
 SqlCondition buildCatalogSearchSql(const CatalogSearch &search)
 {
     const SqlCondition conditions = joined(search.conditions, search.matchAll ? " AND " : " OR ");
     QList<SqlCondition> filters{ { "Images.Size<>0", {} } };
-    if (!search.name.isEmpty())
+    if (!search.names.isEmpty())
         filters.append(nameCondition(search));
     if (!search.folder.isEmpty())
         filters.append(folderCondition(search));

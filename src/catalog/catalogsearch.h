@@ -45,7 +45,7 @@ struct CatalogSearch {
     bool withBaseFolder = false; // those that are stored under "@" lie inside the folder too
     QString basePath;
 
-    QString name; // a wildcard for the whole name, or a regular expression for a part of it; empty for all
+    QStringList names; // wildcards for the whole name, or a regular expression for a part of it; empty for all
     bool isRegExp = false;
     bool caseSensitive = false;
 

@@ -30,7 +30,6 @@ public:
     enum FolderScope { WholeCatalog = 0, OneFolder = 1, WithSubfolders = 2 };
     // Moved files were opened in their new place; a folder that is only stored in another form was not.
     enum NewerRows { UnderNewPath, UnderOldPath };
-    enum TagTest { AnyTag = 0, AllTags = 1, NoTag = 2 };
     // The kinds of image properties. The last two hold what a row and its file have in common. A file loses only
     // keywords and marks that stand there, and a row only those that the user has not changed since.
     enum ImageProp { personNames = 1, fileKeywords = 2, fileMarks = 3 };
@@ -228,7 +227,8 @@ public:
     // After a write into the file: what it has now, and the paths of the categories that were to go there.
     void noteFileKeywords(int imageId, const QStringList &inFile, const QStringList &exported);
     bool imageHasTag(int imageId);
-    bool getImageTagIds(int imageId, const QList<int> &tagIds, int test);
+    // Those that a file with these keywords gets; -1 for one that is yet to be made.
+    QSet<int> getTagsOfKeywords(const QStringList &keywords, bool useOther);
     // (image id, tag id) by tag id. Ask for ok before writing the answer into files: a failure looks like "none".
     QList<QPair<int, int>> getImagesTags(const QVector<int> &imageIds, bool *ok = nullptr);
     QStringList getImagesTagLabels(const QList<int> &imageIds);

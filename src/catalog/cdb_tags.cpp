@@ -291,22 +291,13 @@ bool CDB::imageHasTag(int imageId)
     return queryInt("SELECT TagID FROM TagsTree WHERE ImageID=? LIMIT 1", { imageId }) >= 0;
 }
 
-bool CDB::getImageTagIds(int imageId, const QList<int> &tagIds, int test)
+QSet<int> CDB::getTagsOfKeywords(const QStringList &keywords, bool useOther)
 {
-    int carried = 0, listed = 0;
-    const int failed = query("SELECT TagID FROM TagsTree WHERE ImageID=?", { imageId }, [&](const SqlRow &row) {
-        ++carried;
-        listed += tagIds.count(row.integer(0));
-    });
-    if (failed)
-        return false;
-
-    // An empty list stands for "uncategorized".
-    if (tagIds.isEmpty())
-        return test == NoTag ? carried > 0 : carried == 0;
-    if (test == AllTags)
-        return listed == tagIds.size();
-    return test == NoTag ? listed == 0 : listed > 0;
+    constexpr int barSeparator = 1;
+    QSet<int> tagIds;
+    for (const QString &keyword : keywords)
+        tagIds.insert(tagForKeyword(keyword, barSeparator, useOther, false));
+    return tagIds;
 }
 
 QList<QPair<int, int>> CDB::getImagesTags(const QVector<int> &imageIds, bool *ok)

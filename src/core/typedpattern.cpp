@@ -2,10 +2,19 @@
 
 #include "core/composedtext.h"
 
-QRegExp wildcardPattern(const QString &text, Qt::CaseSensitivity cases)
+QVector<QRegExp> wildcardPatterns(const QString &text, Qt::CaseSensitivity cases)
 {
-    const QRegExp pattern(text, cases, QRegExp::Wildcard);
-    return pattern.isValid() ? pattern : QRegExp(QString(text).replace("[", "[[]"), cases, QRegExp::Wildcard);
+    const QString withPlainBrackets = QString(text).replace(QRegExp("([][])"), "[\\1]");
+    QVector<QRegExp> patterns{ QRegExp(withPlainBrackets, cases, QRegExp::Wildcard) };
+    if (const QRegExp withSets(text, cases, QRegExp::Wildcard); withPlainBrackets != text && withSets.isValid())
+        patterns.append(withSets);
+    return patterns;
+}
+
+bool anyIsIn(const QVector<QRegExp> &patterns, const QString &text)
+{
+    return std::any_of(
+        patterns.begin(), patterns.end(), [&](const QRegExp &pattern) { return pattern.indexIn(text) >= 0; });
 }
 
 static bool isRegularExpression(const QString &typed)
@@ -16,8 +25,8 @@ static bool isRegularExpression(const QString &typed)
 
 TypedPattern::TypedPattern(const QString &text)
     : typed(composed(text))
-    , pattern(isRegularExpression(typed) ? QRegExp(typed, Qt::CaseInsensitive)
-                                         : wildcardPattern(typed, Qt::CaseInsensitive))
+    , patterns(isRegularExpression(typed) ? QVector<QRegExp>{ QRegExp(typed, Qt::CaseInsensitive) }
+                                          : wildcardPatterns(typed, Qt::CaseInsensitive))
 {
 }
 
@@ -26,5 +35,5 @@ bool TypedPattern::isIn(const QString &text) const
     if (text.isEmpty())
         return false;
     const QString searched = composed(text);
-    return searched.contains(typed, Qt::CaseInsensitive) || pattern.indexIn(searched) >= 0;
+    return searched.contains(typed, Qt::CaseInsensitive) || anyIsIn(patterns, searched);
 }

@@ -65,7 +65,7 @@ class CatalogSpeedTest : public QObject {
         byRating.addCondition(CatalogSearch::Images, rating);
         byCategory.addCondition(CatalogSearch::Categories, CatalogSearch::categoryCondition(SearchIs, { 3, 9 }));
         byDate.addCondition(CatalogSearch::Images, days);
-        byName.name = "*1234*";
+        byName.names = QStringList("*1234*");
 
         double slowest = 0;
         const std::pair<const char *, const CatalogSearch &> searches[] = { { "search by rating", byRating },

@@ -1,6 +1,7 @@
 #include "tests/catalog/catalogfixture.h"
 #include "tests/image/testimages.h"
 
+#include "core/mythumbsettings.h"
 #include "image/zovfrontend.h"
 #include "metadata/exiftool/exiftool.h"
 #include "metadata/writing/metadatatarget.h"
@@ -170,6 +171,11 @@ private slots:
             if (const QString files = search(options, { condition }); files != others)
                 failures.append(QString(condition) + " -> " + files);
         }
+        // None that has no such value.
+        expect("EXIF:fnumber less_than 3", "sea.jpg");
+        expect("EXIF:iso between 0 200", "sea.jpg");
+        expect("XMP:null2 less_than 3", "");
+        expect("width less_than 9", "aXb/pond.bmp");
         expect("pathname2 contains [a_b]", "a_b/Lake [2020].png, a_b/deep/sea 2.png");
         expect("pathname2 is [" + root + "aXb]", "aXb/pond.bmp");
         expect("pathname2 is_any_of [deep; pond]", "a_b/deep/sea 2.png");
@@ -198,9 +204,57 @@ private slots:
         QCOMPARE(found({ "rating greater_than 2", "EXIF:model is [X10]" }, true), "sea.jpg");
         QCOMPARE(found({ "category contains []" }), "aXb/pond.bmp, a_b/Lake [2020].png, a_b/deep/sea 2.png");
         QCOMPARE(found({ "category does_not_contain [3 ]", "width less_than 20" }), "aXb/pond.bmp, a_b/deep/sea 2.png");
+        // Folders have no camera.
+        SearchOptions options;
+        options.pattern = "**";
+        options.folderNames = true;
+        QCOMPARE(search(options, { "EXIF:model is [X10]" }), "sea.jpg");
         // What is typed stays a value.
         QCOMPARE(found({ "pathname2 is [' OR 1=1 --]" }), "");
         QCOMPARE(found({ "pathname2 contains [%]" }), "");
+    }
+
+    void knowsMarksOfFilesThatWereNeverListed()
+    {
+        MyThumbSettings::instance()->load(AppSettings::instance()->settings()); // the names of labels
+        const QString family = QString::number(catalog->db->addTag(-1, "Family", 0, false, {}, {}));
+        SearchOptions options;
+        options.folder = root + "new/";
+        QVERIFY(QDir(root).mkpath("new"));
+        for (const char *name : { "new/a.jpg", "new/b.jpg", "new/c.jpg", "new/known.jpg" })
+            QVERIFY(quadrants(9, 9).save(root + name));
+        QVERIFY(writeFile(root + "new/d.txt", "no image"));
+        const QByteArrayList marks{ "-XMP:Subject=Family", "-XMP:Label=Red", "-XMP:Rating=4" };
+        ExifTool::instance()->run(root + "new/b.jpg", QByteArrayList{ "-overwrite_original" } + marks);
+        // Also a backup of an earlier version.
+        QVERIFY(QFile::copy(root + "new/b.jpg", root + "new/b.lmbak.jpg"));
+        ExifTool::instance()->run(root + "new/c.jpg", { "-overwrite_original", "-IPTC:Keywords=nobody knows it" });
+        addToCatalog("new/known.jpg", 0, 0);
+        ExifTool::instance()->run(root + "new/known.jpg", QByteArrayList{ "-overwrite_original" } + marks);
+
+        const QString condition = "category %1 [%2 ]";
+        QCOMPARE(search(options, { "category contains []" }), "new/a.jpg, new/known.jpg");
+        QCOMPARE(search(options, { "category does_not_contain []" }), "new/b.jpg, new/c.jpg");
+        QCOMPARE(search(options, { condition.arg("contains", family) }), "new/b.jpg");
+        QCOMPARE(search(options, { condition.arg("does_not_contain", family) }), "new/a.jpg, new/c.jpg, new/known.jpg");
+        QCOMPARE(search(options, { "color_label greater_than 0" }), "new/b.jpg");
+        QCOMPARE(search(options, { "rating less_than 4" }), "new/a.jpg, new/c.jpg, new/known.jpg");
+        MyThumbSettings::instance()->metadataOptions.importKeywords = false;
+        QCOMPARE(search(options, { "category contains []" }), "new/a.jpg, new/b.jpg, new/c.jpg, new/known.jpg");
+        MyThumbSettings::instance()->metadataOptions.importKeywords = true;
+        QVERIFY(QDir(root + "new").removeRecursively());
+    }
+
+    void filmsHaveNoWidth()
+    {
+        ZovFileInfo film;
+        film.setMedia(1000);
+        catalog->db->storeFile(root + "film.mp4", catalog->date, 10, nullptr, film, 0);
+        SearchOptions options;
+        options.catalogOnly = true;
+        QCOMPARE(search(options, { "width less_than 100" }), "sea.jpg");
+        QCOMPARE(search(options, { "width equal_to 0" }), "film.mp4");
+        catalog->db->deleteImage(root + "film.mp4");
     }
 
     void findsNames_data()
@@ -221,6 +275,8 @@ private slots:
         add("^LAKE", "rsc", "", "");
         add("*[12].*", "s", "a_b/deep/sea 2.png", "a_b/deep/sea 2.png");
         add("*[2020*", "s", "a_b/Lake [2020].png", "a_b/Lake [2020].png");
+        add("*Lake [2020]*", "s", "a_b/Lake [2020].png", "a_b/Lake [2020].png");
+        add("*2020]*", "sc", "a_b/Lake [2020].png", "a_b/Lake [2020].png");
         add("*b*", "n", "aXb, a_b, z.jpg.bak", "");
     }
 

@@ -240,8 +240,7 @@ private slots:
         const int trip = catalog->getTagIdByLabel("Sea trip"), tags = catalog->getTagTree(false).size();
         for (const char *name : { "a.jpg", "film.mp4" }) {
             const int image = catalog->getImageId(library() + name);
-            QVERIFY(catalog->getImageTagIds(image, { paris, trip }, CDB::AllTags));
-            QCOMPARE(catalog->getImagesTags({ image }).size(), 2);
+            QCOMPARE(catalog->getImagesTags({ image }), (QList<QPair<int, int>>{ { image, paris }, { image, trip } }));
         }
         for (const char *name : { "a.jpg", "raw.dng" })
             QCOMPARE(ExifTool::instance()->run(library() + name, { "-s3", "-HierarchicalSubject" }).simplified(),

@@ -9,6 +9,10 @@
 #include "metadata/xmp/xmpmetadata.h"
 #include "platform/folderlisting.h"
 
+#include <QHash>
+#include <QSet>
+#include <QVariant>
+
 #include <memory>
 #include <mutex>
 #include <optional>
@@ -23,11 +27,21 @@ public:
 
     QString description(const QString &path);
 
+    struct Marks {
+        int rating, colorLabel;
+        QSet<int> categories;
+    };
+    // Of a file that the catalog knows. It is asked once for the whole folder, since threads that each ask for their
+    // file wait for each other.
+    std::optional<Marks> marks(const QString &path);
+
     const CatalogSettings catalog; // the user may change the program's own meanwhile
 
 private:
     std::mutex mutex;
     DescriptionFile file;
+    QString folderOfMarks;
+    QHash<QString, Marks> marksByName;
 };
 
 class SearchFileValues {
@@ -41,14 +55,12 @@ public:
     SearchFileValues(const QString &path, int imageId, SearchContext &context)
         : path(path)
         , context(context)
-        , fromCatalog(true)
-        , id(imageId)
+        , imageId(imageId)
     {
     }
 
     const QString path;
 
-    int imageId(); // 0 or less without a row in the catalog
     const platform::FileFacts &facts();
     void setFacts(const platform::FileFacts &known) { fileFacts = known; }
     const ZovFileInfo &information(); // invalid when the file can't be read
@@ -57,10 +69,16 @@ public:
     const XmpMetadata &xmp();
     QString description() { return context.description(path); }
 
+    // What the catalog has, or will take from the file when its folder is first opened. A text has nothing of it.
+    QVariant rating();
+    QVariant colorLabel();
+    std::optional<QSet<int>> categories();
+
 private:
+    bool mayGiveMarks();
+
     SearchContext &context;
-    const bool fromCatalog = false;
-    std::optional<int> id;
+    const int imageId = 0; // in a search of the catalog
     std::optional<platform::FileFacts> fileFacts;
     std::optional<ZovFileInfo> info;
     std::optional<IptcFields> iptcFields;

@@ -1,6 +1,5 @@
 #include "tools/search/engine/searchitem.h"
 
-#include "catalog/cdb.h"
 #include "core/composedtext.h"
 #include "core/pathparts.h"
 #include "core/typedpattern.h"
@@ -114,7 +113,7 @@ bool SearchItemText::matchText(const QString &value, bool wholeWords) const
     }
     case SearchContains:
     case SearchContainsNot:
-        return wildcardPattern(wanted, Qt::CaseInsensitive).indexIn(present) >= 0;
+        return anyIsIn(wildcardPatterns(wanted, Qt::CaseInsensitive), present);
     case SearchStartsWith:
         return present.startsWith(wanted, Qt::CaseInsensitive);
     default:
@@ -259,19 +258,30 @@ static double rounded(double value, int decimals)
     return std::round(value * scale) / scale;
 }
 
-template <class Test>
-static bool anyNumber(const QVariant &value, const Test &test)
+// What has no number is found by "equal to 0", but is not "less than 3".
+static bool findsMissing(int op)
 {
+    return op == SearchIs || op == SearchEqual;
+}
+
+template <class Test>
+static bool anyNumber(const QVariant &value, int op, const Test &test)
+{
+    const auto holds = [&](const QVariant &one) {
+        bool isNumber = false;
+        const double number = one.toDouble(&isNumber);
+        return (isNumber || findsMissing(op)) && test(number);
+    };
     if (value.userType() != QMetaType::QStringList)
-        return test(value.toDouble());
+        return holds(value);
     const QStringList texts = value.toStringList();
-    return std::any_of(texts.begin(), texts.end(), [&](const QString &text) { return test(text.toDouble()); });
+    return std::any_of(texts.begin(), texts.end(), holds);
 }
 
 template <>
 bool SearchItemRange<int>::match(const QVariant &value, SearchFileValues &) const
 {
-    return anyNumber(value, [this](double number) { return test(int(qBound(-2e9, std::round(number), 2e9))); });
+    return anyNumber(value, op, [this](double number) { return test(int(qBound(-2e9, std::round(number), 2e9))); });
 }
 
 template <>
@@ -283,7 +293,7 @@ bool SearchItemRange<qint64>::match(const QVariant &value, SearchFileValues &) c
 template <>
 bool SearchItemRange<double>::match(const QVariant &value, SearchFileValues &) const
 {
-    return anyNumber(value, [this](double number) { return test(rounded(number, decimals)); });
+    return anyNumber(value, op, [this](double number) { return test(rounded(number, decimals)); });
 }
 
 template <>
@@ -325,6 +335,16 @@ template <class Value>
 SqlCondition SearchItemRange<Value>::sqlCondition() const
 {
     return rangeCondition(first, second);
+}
+
+// The catalog has 0 for the sides of films and sounds.
+template <>
+SqlCondition SearchItemRange<int>::sqlCondition() const
+{
+    SqlCondition sql = rangeCondition(first, second);
+    if (tableClass == CatalogSearch::ImagesInfo && !findsMissing(op))
+        sql.text += " AND " + column + "<>0";
+    return sql;
 }
 
 // The catalog's dates are texts. The chosen days lie inside the range.
@@ -390,8 +410,15 @@ void SearchItemRangeDbl2::read(QString text)
 
 bool SearchItemCategory::match(const QVariant &, SearchFileValues &file) const
 {
-    const CDB::TagTest test = op == SearchContainsNot ? CDB::NoTag : op == SearchIs ? CDB::AllTags : CDB::AnyTag;
-    return file.imageId() > 0 && CDB::instance()->getImageTagIds(file.imageId(), categoryIds, test);
+    const std::optional<QSet<int>> carried = file.categories();
+    if (!carried)
+        return false;
+    const auto isCarried = [&](int id) { return carried->contains(id); };
+    // An empty list stands for "uncategorized".
+    const bool holds = categoryIds.isEmpty() ? carried->isEmpty()
+        : op == SearchIs                     ? std::all_of(categoryIds.begin(), categoryIds.end(), isCarried)
+                                             : std::any_of(categoryIds.begin(), categoryIds.end(), isCarried);
+    return holds != (op == SearchContainsNot);
 }
 
 QString SearchItemCategory::write() const
@@ -521,8 +548,8 @@ static std::unique_ptr<SearchItem> itemOfKind(int kind)
 std::unique_ptr<SearchItem> createSearchItem(const SearchFieldTableRow &row)
 {
     using Row = SearchFieldTableRow;
-    static constexpr int fromFolderOrCatalog[] = { Row::Pathname, Row::Category, Row::ColorLabel, Row::FileSize,
-        Row::ModifiedDate, Row::CreatedDate, Row::AccessedDate, Row::Annotation };
+    static constexpr int fromFolderOrCatalog[]
+        = { Row::Pathname, Row::FileSize, Row::ModifiedDate, Row::CreatedDate, Row::AccessedDate, Row::Annotation };
     if (!row.key)
         return nullptr;
     std::unique_ptr<SearchItem> item = itemOfKind(row.kind);

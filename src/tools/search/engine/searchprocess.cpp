@@ -26,6 +26,13 @@ static Qt::CaseSensitivity caseOf(const SearchOptions &options)
     return options.caseSensitive ? Qt::CaseSensitive : Qt::CaseInsensitive;
 }
 
+static QVector<QRegExp> namePatterns(const SearchOptions &options)
+{
+    const QString pattern = composed(options.pattern);
+    return options.regularExpression ? QVector<QRegExp>{ QRegExp(pattern, caseOf(options)) }
+                                     : wildcardPatterns(pattern, caseOf(options));
+}
+
 static bool takesAllNames(const SearchOptions &options)
 {
     return options.pattern.isEmpty() || options.pattern == "**";
@@ -120,10 +127,10 @@ void SearchProcess::testFiles(int count, const Test &test, const std::function<Q
 
 void SearchProcess::searchFolder()
 {
-    const QString pattern = composed(options.pattern);
-    const QRegExp name
-        = options.regularExpression ? QRegExp(pattern, caseOf(options)) : wildcardPattern(pattern, caseOf(options));
+    const QVector<QRegExp> names = namePatterns(options);
     const bool allNames = takesAllNames(options);
+    // Who asks only for a camera doesn't want folders.
+    const bool wantsFolders = options.folderNames && !options.pattern.isEmpty() && (!allNames || items.isEmpty());
     SearchContext context(options.catalog);
     FolderWalk walk;
     walk.recursive = options.subfolders;
@@ -133,11 +140,11 @@ void SearchProcess::searchFolder()
         tellFolder(folder);
         FolderWalk::Entries files;
         for (const platform::FolderEntry &entry : entries) {
-            if (!allNames && name.indexIn(composed(entry.name)) < 0)
+            if (!allNames && !anyIsIn(names, composed(entry.name)))
                 continue;
             if (entry.facts.isFile)
                 files.append(entry);
-            else if (entry.facts.isDir && options.folderNames && !options.pattern.isEmpty())
+            else if (entry.facts.isDir && wantsFolders)
                 addHit(folder + entry.name);
         }
         const auto path = [&](int i) { return folder + files[i].name; };
@@ -161,9 +168,8 @@ void SearchProcess::searchCatalog()
     search.withSubfolders = options.subfolders;
     search.basePath = settings.hasBasePath() ? QString(settings.basePath) : QString();
     search.withBaseFolder = !search.basePath.isEmpty() && search.basePath.startsWith(options.folder);
-    if (!takesAllNames(options))
-        search.name
-            = options.regularExpression ? options.pattern : wildcardPattern(options.pattern, caseOf(options)).pattern();
+    for (const QRegExp &name : takesAllNames(options) ? QVector<QRegExp>() : namePatterns(options))
+        search.names.append(name.pattern());
     search.isRegExp = options.regularExpression;
     search.caseSensitive = options.caseSensitive;
     search.matchAll = options.matchAll;

@@ -4,10 +4,15 @@
 #include "tools/search/engine/searchitem.h"
 
 #include "catalog/cdb.h"
+#include "core/mythumbsettings.h"
 #include "core/pathparts.h"
+#include "disk/sidefiles/companionfiles.h"
+#include "disk/sidefiles/sidefile.h"
 #include "image/zovfrontend.h"
 #include "metadata/exif/exiftext.h"
+#include "metadata/keywords.h"
 #include "metadata/metadatablocks.h"
+#include "metadata/writing/colorlabels.h"
 
 #include <QDateTime>
 #include <QtEndian>
@@ -18,15 +23,27 @@ QString SearchContext::description(const QString &path)
     return file.description(path);
 }
 
-// ---- The file ----
-
-int SearchFileValues::imageId()
+std::optional<SearchContext::Marks> SearchContext::marks(const QString &path)
 {
-    if (!id) {
-        id = CDB::instance()->getImageId(path);
+    const std::lock_guard guard(mutex);
+    if (const QString folder = folderOfPath(path); folder != folderOfMarks) {
+        folderOfMarks = folder;
+        marksByName.clear();
+        const QHash<QString, CatalogEntry> rows = CDB::instance()->getFolderImages(folder, false);
+        QHash<int, QSet<int>> categories;
+        QVector<int> imageIds;
+        for (const CatalogEntry &row : rows)
+            imageIds.append(row.imageId);
+        for (const auto &[imageId, tagId] : CDB::instance()->getImagesTags(imageIds))
+            categories[imageId].insert(tagId);
+        for (auto row = rows.begin(); row != rows.end(); ++row)
+            marksByName.insert(row.key(), { row->rating, row->colorLabel, categories.value(row->imageId) });
     }
-    return *id;
+    const auto known = marksByName.constFind(fileNameOfPath(path));
+    return known == marksByName.constEnd() ? std::nullopt : std::optional(*known);
 }
+
+// ---- The file ----
 
 const platform::FileFacts &SearchFileValues::facts()
 {
@@ -40,9 +57,9 @@ const ZovFileInfo &SearchFileValues::information()
     if (!info) {
         info.emplace();
         QString folder, name;
-        if (!fromCatalog)
+        if (!imageId)
             ZOV::loadInfo(path, *info, true);
-        else if (!CDB::instance()->getImageMeta(*id, folder, name, *info))
+        else if (!CDB::instance()->getImageMeta(imageId, folder, name, *info))
             info->clear();
     }
     return *info;
@@ -71,10 +88,46 @@ const XmpMetadata &SearchFileValues::xmp()
         return *xmpPacket;
     xmpPacket.emplace();
     ZovFileInfo file;
-    if (fromCatalog)
+    if (imageId)
         ZOV::loadInfo(path, file, true);
-    xmpPacket->load(fromCatalog ? file.info.metadata : information().info.metadata);
+    xmpPacket->load(imageId ? file.info.metadata : information().info.metadata);
     return *xmpPacket;
+}
+
+// ---- Marks ----
+
+// A backup has those of an earlier version, and would show its photo twice. What we can't read may have a sidecar.
+bool SearchFileValues::mayGiveMarks()
+{
+    return !isSideFile(fileNameOfPath(path)) && (isPictureOrFilm(path) || information().isValid());
+}
+
+QVariant SearchFileValues::rating()
+{
+    if (const auto known = context.marks(path))
+        return known->rating;
+    return mayGiveMarks() ? xmp().rating() : QVariant();
+}
+
+QVariant SearchFileValues::colorLabel()
+{
+    if (const auto known = context.marks(path))
+        return known->colorLabel;
+    return mayGiveMarks() ? colorLabelOf(xmp(), MyThumbSettings::instance()->metadataOptions) : QVariant();
+}
+
+std::optional<QSet<int>> SearchFileValues::categories()
+{
+    if (const auto known = context.marks(path))
+        return known->categories;
+    if (!mayGiveMarks())
+        return std::nullopt;
+    const MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
+    if (!options.importKeywords)
+        return QSet<int>();
+    const ZOV_FILEINFO &file = information().info;
+    return CDB::instance()->getTagsOfKeywords(
+        keywordsForCatalog(file.metadata, !(file.flags & ZOV_INFO_SIDECAR_MERGED), options), options.useOther);
 }
 
 // ---- EXIF ----
@@ -157,14 +210,10 @@ static QVariant dateOf(qint64 milliseconds)
     return milliseconds == platform::FileFacts::noTime ? QVariant() : QDateTime::fromMSecsSinceEpoch(milliseconds);
 }
 
-static QVariant markOf(int imageId, int (CDB::*mark)(int))
+// Films and sounds have none.
+static QVariant sideOf(int side)
 {
-    return imageId > 0 ? QVariant((CDB::instance()->*mark)(imageId)) : QVariant();
-}
-
-static QVariant sideOf(const ZovFileInfo &info, int side)
-{
-    return info.isValid() ? QVariant(side) : QVariant();
+    return side > 0 ? QVariant(side) : QVariant();
 }
 
 static QVariant metadataValue(const SearchFieldTableRow &row, SearchFileValues &file)
@@ -211,13 +260,13 @@ QVariant SearchItem::fieldValue(const QString &key, SearchFileValues &file)
     case Row::Annotation:
         return file.description();
     case Row::Rating:
-        return file.imageId() > 0 ? markOf(file.imageId(), &CDB::getRating) : file.xmp().rating();
+        return file.rating();
     case Row::ColorLabel:
-        return markOf(file.imageId(), &CDB::getColorLabel);
+        return file.colorLabel();
     case Row::Width:
-        return sideOf(file.information(), file.information().info.width);
+        return sideOf(file.information().info.width);
     case Row::Height:
-        return sideOf(file.information(), file.information().info.height);
+        return sideOf(file.information().info.height);
     case Row::Comment:
         return file.information().info.comment ? QVariant(QString::fromUtf8(file.information().info.comment))
                                                : QVariant();

@@ -111,6 +111,8 @@ bool DlgSimilarResult::execFor(const QVector<SimilarFiles> &groups, SimilarMetho
     method = searchMethod;
     for (QWidget *widget : QList<QWidget *>{ ui->label_12, ui->lCurPerc, ui->lRefPerc })
         widget->setVisible(method == SimilarImageContent);
+    for (QWidget *widget : QList<QWidget *>{ ui->lRefCaption6, ui->lRefCRC, ui->lCurCaption6, ui->lCurCRC })
+        widget->setVisible(method == SameFileData); // the others have no sum of the file
     SettingsHelper helper("SimilarR");
     helper.addPair({ ui->splitter, "splitter" });
     restoreDialogState(helper, this);

@@ -304,13 +304,18 @@ void SimilarProcess2::groupByContentBetweenFolders()
         itemOf += QVector<int>(ofItem.size(), item);
     }
 
+    // A single folder has none beside it, so its subfolders are meant.
+    const auto areApart = [&](int row, int other) {
+        return items.size() > 1 ? itemOf[row] < itemOf[other] : !inOnePlace(*files[row], *files[other]);
+    };
+
     QHash<const SimilarFileEntry *, int> groupLedBy;
     const bool inOrder = std::is_sorted(itemOf.begin(), itemOf.end());
     const auto hasNoEqual = [&](int row) { return files[row]->similarity < 100; };
     compareAll(files, inOrder, hasNoEqual, [&](int row, const uint8_t *similarities) {
         for (int i = inOrder ? row + 1 : 0; i < files.size() && files[row]->similarity < 100; ++i) {
             const int similarity = similarities[i];
-            if (itemOf[i] <= itemOf[row] || similarity <= value - tolerance || similarity <= files[i]->similarity)
+            if (similarity <= value - tolerance || similarity <= files[i]->similarity || !areApart(row, i))
                 continue;
             files[i]->similarity = similarity;
             if (const auto led = groupLedBy.constFind(files[i].get()); led != groupLedBy.constEnd()) {

@@ -234,6 +234,11 @@ private slots:
         options.betweenFolders = true;
         QCOMPARE(search({ "photos", "photos/more" }, options),
             (QStringList{ "photos/a.png photos/more/a_bright.jpg", "photos/b.png photos/more/b_upright.jpg" }));
+
+        options.recursive = true;
+        QVERIFY(QDir(folder.path()).mkdir("photos/other"));
+        QVERIFY(QFile::copy(folder.filePath("photos/a.png"), folder.filePath("photos/other/a.png")));
+        QCOMPARE(search({ "photos" }, options), QStringList("photos/more/a_bright.jpg photos/other/a.png"));
     }
 
     void signatures()

@@ -111,6 +111,20 @@ private slots:
         }
     }
 
+    void onlyComparedFilesHaveASum()
+    {
+        const SimilarFiles files = makeFiles({ "a", "b" });
+        for (const SimilarMethod method : { SameFileName, SameFileData, SimilarImageContent }) {
+            QObject scope;
+            whenShown<DlgSimilarResult>(&scope, [&](DlgSimilarResult *dialog) {
+                for (const char *label : { "lRefCaption6", "lRefCRC", "lCurCaption6", "lCurCRC" })
+                    QCOMPARE(dialog->findChild<QLabel *>(label)->isVisibleTo(dialog), method == SameFileData);
+                dialog->reject();
+            });
+            DlgSimilarResult(nullptr).execFor({ files }, method);
+        }
+    }
+
     void deletingHitsWhatIsShown()
     {
         const SimilarFiles f = makeFiles({ "a", "b", "c", "d", "e" });
