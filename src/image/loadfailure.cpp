@@ -18,5 +18,7 @@ QString rareFormatText(const QString &path, int status)
 QString loadFailureText(const QString &path, int status)
 {
     const QString reason = QString::fromUtf8(zovGetLastLoadMessage());
+    if (reason.isEmpty() && status == ZOV_NO_MEMORY)
+        return QCoreApplication::translate("ZOV", "There is not enough memory for this picture.");
     return reason.isEmpty() ? rareFormatText(path, status) : reason;
 }

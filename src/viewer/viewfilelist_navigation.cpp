@@ -5,6 +5,7 @@
 #include "core/viewsettings.h"
 #include "disk/archive/archivereader.h"
 #include "items/model/itemmodel.h"
+#include "platform/memory.h"
 #include "viewer/abstractviewwindow.h"
 #include "viewer/viewedits.h"
 #include "viewer/viewfollower.h"
@@ -136,10 +137,17 @@ bool ViewFileList::goTo(Step step)
     return true;
 }
 
+// Neighbours are about as large, and the next one is read before the shown one goes.
+static bool hasRoomBeside(const Bitmap &shown)
+{
+    return platform::hasRoomFor(size_t(2) * shown.bytesPerLine() * shown.height());
+}
+
 void ViewFileList::readAhead(Step step)
 {
     // The next draw will be another one, and there is nothing beyond the first and the last.
-    if (!ViewSettings::instance()->readAhead || step == Step::RandomFile || !window->isVisible())
+    if (!ViewSettings::instance()->readAhead || step == Step::RandomFile || !window->isVisible()
+        || !hasRoomBeside(window->bitmapView()->bitmap()))
         return;
     const bool backwards = step == Step::PreviousFile || step == Step::LastFile;
     const ItemData *item = itemAfter(backwards ? Step::PreviousFile : Step::NextFile);
@@ -162,7 +170,7 @@ ViewCacheEntry ViewFileList::imageToKeep() const
     const bool untouched = whole && window->edits()->isPristine() && !window->edits()->tool() && isFileUnchanged()
         && !window->follower()->willReadAnew();
     if (!ViewSettings::instance()->cacheBehind || !whole || !untouched || QDir::isRelativePath(host->fileName())
-        || showsArchive())
+        || showsArchive() || !hasRoomBeside(view->bitmap()))
         return {};
     return { host->fileName(), view->bitmap(), view->fileInfo(), FileVersion(host->fileName()) };
 }

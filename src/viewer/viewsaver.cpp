@@ -561,6 +561,8 @@ static QString reasonOf(int status)
         return ViewSaver::tr("The disk is full or has failed.");
     case ZOV_CANNOT_CREATE:
         return ViewSaver::tr("You may not write there.");
+    case ZOV_NO_MEMORY:
+        return ViewSaver::tr("There is not enough memory to save a picture of this size in this format.");
     default:
         return QString();
     }

@@ -29,13 +29,12 @@ int zovAllocateBitmapEx(ZOV_BITMAP *bitmap, int type, int linePadding, int width
         return 0;
 
     ZOV_BITMAP fresh = {};
-    fresh.data = static_cast<uint8_t *>(std::calloc(height, bytesPerLine));
+    fresh.data = static_cast<uint8_t *>(platform::allocatePixels(bytesPerLine * height));
     fresh.colorMap = zovAllocateColorMap(type);
     if (!fresh.data || (type == ZOV_COLORS && !fresh.colorMap)) {
         zovFreeBitmap(&fresh);
         return 0;
     }
-    platform::preferHugePages(fresh.data, bytesPerLine * height);
     fresh.width = width;
     fresh.height = height;
     fresh.bytesPerLine = int32_t(bytesPerLine);
@@ -74,7 +73,7 @@ void zovFreeBitmap(ZOV_BITMAP *bitmap)
     if (!bitmap)
         return;
     if (!bitmap->dataNotOwned)
-        std::free(bitmap->data);
+        platform::freePixels(bitmap->data);
     std::free(bitmap->colorMap);
     std::free(bitmap->comment);
     zovFreeMetadataBlocks(&bitmap->metadata);

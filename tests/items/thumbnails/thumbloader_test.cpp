@@ -11,6 +11,7 @@
 #include "items/operations/markwriter.h"
 #include "items/thumbnails/thumbloader.h"
 #include "items/thumbnails/thumbnailmaker.h"
+#include "libzov/formats/codecs/codecsupport.h"
 #include "metadata/exiftool/exiftool.h"
 #include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmpsupport.h"
@@ -47,6 +48,14 @@ static QByteArray boxOf(const ZOV_METADATA_BLOCK &xmp)
     qToBigEndian(quint32(content.size() + 4), size.data());
     return size + content;
 }
+
+// Of which only the header finds room in memory
+static const ZOV_FORMAT hugeFormat[]
+    = { { "huge", "Takes all memory", "huge", 0, [](ZOV_STREAM *, ZOV_LOAD_CONTEXT *ctx) -> int {
+             ZOV_IMAGE_HEADER header = zovCodecHeader(30000, 20000, 3, 8, ZOV_COMPRESSION_OTHER);
+             return ctx->infoOnly ? zovLoadBegin(ctx, &header) : int(ZOV_NO_MEMORY);
+         } } };
+static const ZovFormatFamily hugeFamily(hugeFormat);
 
 static const char fourStars[]
     = "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
@@ -495,6 +504,11 @@ private slots:
         QVERIFY(writeFile(folder.filePath("broken.jpg"), "nothing"));
         const auto result = loadOne(folder.filePath("broken.jpg"));
         QVERIFY(result && result->hasThumbnail && result->thumbnail.isNull());
+
+        // There may be room for it tomorrow.
+        QVERIFY(writeFile(folder.filePath("panorama.huge"), "no other format begins like this"));
+        const auto huge = loadOne(folder.filePath("panorama.huge"));
+        QVERIFY(huge && huge->hasThumbnail && huge->thumbnail.isNull() && !huge->info.wasRead());
 
         // Cameras are newer than programs.
         QVERIFY(writeFile(folder.filePath("new.cr3"), "nothing"));

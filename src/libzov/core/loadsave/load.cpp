@@ -262,7 +262,8 @@ static int loadFile(const char *path, ZOV_BITMAP *bitmap, const ZOV_LOAD_PARAMS 
     const int status
         = stream ? zovGuarded([&] { return dispatch(stream.get(), bitmap, params, info); }) : whyNotOpened(path);
     if (info && status
-        && (status == ZOV_CANNOT_OPEN || status == ZOV_ABORTED || (stream && hasDiskFailed(stream.get()))))
+        && (status == ZOV_CANNOT_OPEN || status == ZOV_ABORTED || status == ZOV_NO_MEMORY
+            || (stream && hasDiskFailed(stream.get()))))
         info->flags = ZOV_INFO_UNREAD;
     return status;
 }

@@ -1,6 +1,7 @@
 #include "libzov/formats/codecs/codecsupport.h"
 
 #include "libzov/core/parallel.h"
+#include "platform/memory.h"
 
 #include <algorithm>
 #include <cstring>
@@ -39,6 +40,11 @@ int zovCodecThreads(int64_t width, int64_t height)
 bool zovCodecSizeIsSane(int64_t width, int64_t height)
 {
     return width > 0 && height > 0 && width <= ZOV_MAX_SIDE && height <= ZOV_MAX_SIDE && width * height <= 1 << 30;
+}
+
+bool zovCodecHasRoom(int64_t width, int64_t height, int bytesPerPixel)
+{
+    return platform::canProvide(size_t(width) * height * bytesPerPixel);
 }
 
 ZOV_IMAGE_HEADER zovCodecHeader(int width, int height, int channels, int fileBits, int compression)

@@ -32,6 +32,10 @@ int zovCodecThreads(int64_t width, int64_t height);
 // Asked before a codec takes memory for a size that the file claims, and before such a file is written.
 bool zovCodecSizeIsSane(int64_t width, int64_t height);
 
+// Asked before a codec takes so many bytes for each pixel, beside the picture itself. Where there is less memory, the
+// system would end the program.
+bool zovCodecHasRoom(int64_t width, int64_t height, int bytesPerPixel);
+
 ZOV_IMAGE_HEADER zovCodecHeader(int width, int height, int channels, int fileBits, int compression);
 // Takes a TIFF structure with up to a few bytes of any container's prefix.
 void zovAddExifStructure(ZOV_LOAD_CONTEXT *ctx, const void *data, size_t size);

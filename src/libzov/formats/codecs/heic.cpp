@@ -398,6 +398,9 @@ static bool encodePicture(const Heif &heif, heif_context *file, heif_image *imag
 
 static int writeHeic(const Heif &heif, const ZovSavePixels &pixels, ZOV_SAVE_CONTEXT *ctx, ZOV_STREAM *out)
 {
+    constexpr int bytesPerPixel = 20; // with eight cores the encoder takes half as much again
+    if (!zovCodecHasRoom(ctx->width, ctx->height, bytesPerPixel))
+        return ZOV_NO_MEMORY;
     const ImagePtr image = imageOf(heif, pixels, ctx->width, ctx->height);
     if (!image)
         return ZOV_NO_MEMORY;

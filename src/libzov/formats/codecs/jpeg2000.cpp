@@ -383,15 +383,19 @@ int zovDecodeJpeg2000(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     const OpenJpeg *opj = zovCodec<OpenJpeg>();
     if (!opj)
         return ZOV_NOT_THIS_FORMAT;
+    const auto hasRoom = [&](int reduction) {
+        const int64_t width = layout.width >> reduction, height = layout.height >> reduction;
+        return width * height * layout.components <= mostSamples
+            && zovCodecHasRoom(width, height, int(sizeof(int32_t) * layout.components));
+    };
     const int reduction = reductionFor(layout, ctx);
-    if ((layout.width >> reduction) * (layout.height >> reduction) * layout.components > mostSamples)
+    if (!hasRoom(reduction))
         return ZOV_NO_MEMORY;
 
     zovSeek(stream, start);
     ImagePtr image = decode(*opj, stream, layout, reduction, true, ctx);
     // A single tile or component may have fewer levels than the main header says.
-    if (!image && reduction && layout.width * layout.height * layout.components <= mostSamples
-        && zovSeek(stream, start))
+    if (!image && reduction && hasRoom(0) && zovSeek(stream, start))
         image = decode(*opj, stream, layout, 0, true, ctx);
     if (!image) {
         const bool wanted = (ctx->params.flags & ZOV_LOAD_ACCEPT_DAMAGED) && !zovLoadProgress(ctx, 0);
@@ -541,6 +545,9 @@ static int writeCompleted(const std::function<int(ZOV_STREAM *)> &encode, std::s
 
 static int writeJpeg2000(const OpenJpeg &opj, const ZovSavePixels &pixels, ZOV_SAVE_CONTEXT *ctx, ZOV_STREAM *out)
 {
+    constexpr int bytesPerSample = 6; // the least that the encoder has been seen to take
+    if (!zovCodecHasRoom(ctx->width, ctx->height, bytesPerSample * pixels.channels))
+        return ZOV_NO_MEMORY;
     const bool bare = namesBareStream(out->path);
     const auto write = [&](ZOV_STREAM *stream) {
         const bool written = encode(opj, pixels, ctx, bare, stream);

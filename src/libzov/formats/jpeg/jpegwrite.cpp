@@ -2,6 +2,7 @@
 #include "libzov/formats/jpeg/jpegcodec.h"
 #include "libzov/metadata/exifblock.h"
 #include "libzov/metadata/photoshopresources.h"
+#include "platform/memory.h"
 
 #include <algorithm>
 #include <jerror.h>
@@ -16,7 +17,9 @@ static void configure(jpeg_compress_struct *info, const ZOV_SAVE_CONTEXT *ctx, i
     info->input_components = components;
     info->in_color_space = components == 1 ? JCS_GRAYSCALE : components == 4 ? JCS_CMYK : JCS_RGB;
     jpeg_set_defaults(info);
-    info->optimize_coding = params.optimizeHuffman != 0;
+    // For this the codec keeps the whole picture once more.
+    info->optimize_coding
+        = params.optimizeHuffman && platform::hasRoomFor(size_t(2) * components * ctx->width * ctx->height);
     // JFIF knows no density of 0; the default says "square pixels" instead.
     if (ctx->xDpi > 0 && ctx->yDpi > 0) {
         info->density_unit = 1;
