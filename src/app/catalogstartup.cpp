@@ -88,7 +88,7 @@ void CatalogStartup::warnNotOpen(QWidget *window)
         window, tr("Catalog problem"), tr("There is a problem to open catalog, check your settings or folder used!"));
 }
 
-// Of a program that was killed. The files may lie on a slow disk.
+// Batch renames of a program that was killed. The files may lie on a slow disk.
 void CatalogStartup::finishRenames(QWidget *window)
 {
     auto *finishing = new QFutureWatcher<BrokenRenames>(window);

@@ -500,7 +500,7 @@ void PageManager::deletePages()
         tabs->removeTab(page);
         delete page;
     }
-    // Those that were closed under a dialog may still wait for their turn.
+    // Pages that were closed under a dialog may still wait for their turn.
     while (AbstractWindow *closed = tabs->findChild<AbstractWindow *>())
         delete closed;
 }

@@ -53,7 +53,7 @@ public:
     void closePage(AbstractWindow *page);
     // Asks each page as if it were closed, and leaves all of them open.
     bool askPagesToClose();
-    // Those that would ask nothing when they are closed store their state, and stay open.
+    // Pages that would ask nothing when they are closed store their state, and stay open.
     void storePagesUnasked();
     // At the end: its place, and a custom order of its files.
     void storeBrowser();

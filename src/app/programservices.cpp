@@ -148,7 +148,7 @@ void ProgramServices::abandon()
     TemporaryFileList::instance()->removeAll();
 }
 
-// Those that belong to no window read the settings and call the library to their last moment.
+// Workers that belong to no window read the settings and call the library to their last moment.
 void ProgramServices::waitForWorkers()
 {
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);

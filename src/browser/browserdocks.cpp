@@ -249,7 +249,7 @@ void BrowserDocks::updatePanels(bool loaded)
         histogram->setPicture(picture);
         histogramHint->setPaneEmpty(!picture);
     }
-    // Of a video or a text there is nothing to sum up.
+    // A video or a text has nothing to sum up.
     loaded = loaded && parts.info->currentFileInfo().info.width > 0;
     if (summary)
         summaryHint->setPaneEmpty(!loaded);

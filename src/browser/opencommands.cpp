@@ -181,7 +181,7 @@ bool OpenCommands::handOverPreview(const QString &path, bool newTab)
 {
     const MyView *view = parts.info->view();
     const MyBitmapView *image = view->bitmapView();
-    // Of an icon file the preview holds a sheet of all its pictures.
+    // For an icon file, the preview holds a sheet of all its pictures.
     if (isIconContainerFile(path) || view->isLoading() || image->fileName() != path || !image->hasImage()
         || image->isReduced())
         return false;

@@ -83,7 +83,7 @@ public:
     static bool backupDatabaseFile();
     // Sound also while another program writes. The target appears only when it is whole.
     static bool copyDatabaseTo(const QString &target);
-    // Of those beside the catalog that can be read; empty when there is none.
+    // Among the backups beside the catalog that can be read; empty when there is none.
     static QString newestBackup();
     int upgradeDatabase(bool keepThumbnails); // 0, or the number of the step that failed
     int upgradeSchema();
@@ -227,7 +227,7 @@ public:
     // After a write into the file: what it has now, and the paths of the categories that were to go there.
     void noteFileKeywords(int imageId, const QStringList &inFile, const QStringList &exported);
     bool imageHasTag(int imageId);
-    // Those that a file with these keywords gets; -1 for one that is yet to be made.
+    // The tags that a file with these keywords gets; -1 for one that is yet to be made.
     QSet<int> getTagsOfKeywords(const QStringList &keywords, bool useOther);
     // (image id, tag id) by tag id. Ask for ok before writing the answer into files: a failure looks like "none".
     QList<QPair<int, int>> getImagesTags(const QVector<int> &imageIds, bool *ok = nullptr);

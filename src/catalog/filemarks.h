@@ -14,13 +14,13 @@ struct FileMarks {
     int mergedInto(int inRow, int shared) const;
 
     int marks = 0;
-    // Bits of those that were taken away in the file. The user's own marks stay.
+    // Marks that were taken away in the file. The user's own marks stay.
     int removed = 0;
     Occasion occasion = Read;
     int imported = 0xFFFF; // without the marks that the user doesn't want from files
-    // Those that are written into files. If a row shares none of them, an early version has forgotten where they came
-    // from. Not so beside a new sidecar: a raw file without one could never take marks, and raw developers begin
-    // theirs with one star.
+    // Marks that are written into files. If a row shares none of them, an early version has forgotten where they came
+    // from. Not so beside a new sidecar: a raw file without one could never take marks, and raw developers begin theirs
+    // with one star.
     int doubtful = 0;
 };
 

@@ -14,10 +14,10 @@ struct ProcessParam {
 struct ProcessParams {
     void add(const QString &name, const QVariant &value) { params.append({ name, value }); }
 
-    // Of the first parameter with this name, which is added when there is none.
+    // The value of the first parameter with this name, which is added when there is none.
     QVariant &operator[](const QString &name);
 
-    // Of the first parameter with this name; invalid when there is none.
+    // The value of the first parameter with this name; invalid when there is none.
     QVariant value(const QString &name) const;
     // The same for a parameter that belongs there: a missing one is reported on the standard output.
     QVariant required(const QString &name) const;

@@ -170,7 +170,7 @@ private:
         }
         if (dialog->windowState() & (Qt::WindowMaximized | Qt::WindowFullScreen))
             return false;
-        // Its size may come from a larger screen.
+        // The dialog's size may come from a larger screen.
         QRect place(dialog->geometry().topLeft(), dialog->size().boundedTo(free.size()));
         if (!isOverWindow) {
             dialog->resize(place.size());

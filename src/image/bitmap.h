@@ -55,7 +55,7 @@ public:
     Bitmap &operator=(const Bitmap &other) = default;
     bool operator==(const Bitmap &other) const { return record == other.record; }
     bool operator!=(const Bitmap &other) const { return record != other.record; }
-    // Of one size and resolution, and with the same colours in every pixel, however they are stored.
+    // Whether both have one size and resolution, and the same colours in every pixel, however they are stored.
     bool looksLike(const Bitmap &other) const;
 
     static Bitmap fromImage(const QImage &image);

@@ -30,7 +30,7 @@ public:
     bool waitIdle();
     // The oldest result not yet taken: call it once for every successful loaded().
     void takeBitmap(Bitmap &bitmap, ZovFileInfo &info);
-    // Of the current request
+    // The file of the current request
     QString filename() const;
     // Empty unless an answer to the current request waits; tells old signals from new ones.
     QString readyFilename() const;

@@ -3,7 +3,7 @@
 
 #include <QString>
 
-// Of a load that has just failed on this thread. May be empty.
+// Why a load has just failed on this thread. May be empty.
 QString loadFailureText(const QString &path, int status);
 // What he can do if the file's format is switched off; empty for all other files. Another format may have the same
 // extension, so the status of the load tells whether that one knew the file.

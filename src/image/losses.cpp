@@ -124,7 +124,7 @@ uint Loss::guardedIn(const ZovFileInfo &file)
 
 uint Loss::of(const ZovFileInfo &file, const ZOV_BITMAP *picture, const ZOV_SAVE_PARAMS &target)
 {
-    // Of a file that the library did not read, only its rendering is known.
+    // Only the rendering is known of a file that the library did not read.
     if (!file.isValid())
         return Document | Unknown;
     const ZOV_FILEINFO &info = file.info;

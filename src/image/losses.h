@@ -44,7 +44,7 @@ enum Flag : uint {
 // `file` tells of the original, as a load or ZOV::readInfo() fills it. `picture` is what is to be
 // written with `target`; before it is loaded, the file's own metadata count, and transparency doesn't.
 uint of(const ZovFileInfo &file, const ZOV_BITMAP *picture, const ZOV_SAVE_PARAMS &target);
-// Those of Guarded, whatever the target.
+// The losses of Guarded that the file is open to, whatever the target.
 uint guardedIn(const ZovFileInfo &file);
 // Colors, Transparency and SoftEdges
 uint ofPixels(const ZOV_BITMAP &picture, int format);

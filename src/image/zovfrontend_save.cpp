@@ -68,7 +68,7 @@ static int fittingDepthMode(const ZOV_BITMAP &image, int format, int mode)
     const bool staysAsItIs = !mode && ((image.type & ZOV_TRUE_COLOR) || zovFormatSupportsBitmap(format, &image));
     if (staysAsItIs || mode == ZOV_TO_RGB)
         return mode;
-    // Its greys are several pictures below each other, which only few programs put together.
+    // The greys of a GROB are several pictures below each other, which only few programs put together.
     if (isFormat(format, { "grob" }))
         return ZOV_TO_BINARY;
     for (const bool greyOnly : { isGrey, false }) {

@@ -58,8 +58,9 @@ public:
     bool isNamedAfterOther(const QString &folder, const QString &companion, const QString &fileName);
     // The companions of a file that there are, each once.
     QStringList companions(const QString &folder, const QString &fileName);
-    // Those that go along when the file is copied, moved or gets another name, together with all `chosenPaths`. The
-    // sidecars always do: they hold its edits and marks. One that is shared with a file that stays is copied.
+    // The companions that go along when the file is copied, moved or gets another name, together with all
+    // `chosenPaths`. The sidecars always do: they hold its edits and marks. One that is shared with a file that stays
+    // is copied.
     QStringList followers(const QString &folder, const QString &fileName, const QSet<QString> &chosenPaths);
     // The backups of earlier versions. They follow a file that moves or gets another name, but stay where it is copied.
     QStringList backups(const QString &folder, const QString &fileName);
@@ -98,7 +99,7 @@ private:
     qint64 spentMs = 0;
 };
 
-// Of all these pictures, which may have gone already.
+// The sidecars that these pictures leave behind. The pictures may have gone already.
 QStringList leftSidecars(const QStringList &gonePaths);
 
 // The picture or film that other programs mean by a file's name: "a.jpg" by "a.jpg.xmp" and

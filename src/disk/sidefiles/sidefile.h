@@ -6,7 +6,7 @@
 #include <QStringList>
 
 inline const QLatin1String descriptionFileName("descript.ion");
-// Of a lossless turn or crop.
+// The backup that a lossless turn or crop makes.
 inline const QLatin1String backupEnding(".lmbak.jpg");
 
 // How the names "a.lmbak.jpg" and "a_1.lmbak.jpg" begin for "a.jpg". Empty for what is never turned without loss.
@@ -19,7 +19,7 @@ inline QString backupStem(const QString &path)
 // Behind the whole name: ExifTool's backup of a file that it has changed.
 inline const QLatin1String exifToolBackupEnding("_original");
 
-// Of an earlier version of a photo, with that one's metadata.
+// Whether it is an earlier version of a photo, with that one's metadata.
 inline bool isBackup(const QString &name)
 {
     return name.endsWith(backupEnding) || (name.endsWith(exifToolBackupEnding) && name.contains('.'));

@@ -12,7 +12,7 @@ public:
     ~MediaInfo();
     Q_DISABLE_COPY(MediaInfo)
 
-    // Of the first stream of that kind.
+    // The value for the first stream of that kind.
     QString get(int streamKind, const QString &parameter) const;
 
 private:
