@@ -9,7 +9,7 @@
 
 namespace platform {
 
-// Of a link, all but isSymLink and isHidden describe its target; a broken link does not exist.
+// For a link, all but isSymLink and isHidden describe its target; a broken link does not exist.
 struct FileFacts {
     static constexpr qint64 noTime = std::numeric_limits<qint64>::min();
 

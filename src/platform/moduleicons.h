@@ -15,8 +15,8 @@ struct ModuleResource {
 constexpr quint32 ModuleIcon = 3;
 constexpr quint32 ModuleIconGroup = 14;
 
-// Those of one type, in the file's order, from 16-, 32- and 64-bit modules. Empty for anything else.
-// The data are not copied: they last as long as the module's bytes.
+// The resources of one type, in the file's order, from 16-, 32- and 64-bit modules. Empty for anything else. The data
+// are not copied: they last as long as the module's bytes.
 QVector<ModuleResource> moduleResources(const QByteArray &module, quint32 type);
 
 } // namespace platform

@@ -22,7 +22,7 @@ struct WindowInfo {
     QString title;
 };
 
-// Those of all programs that have a title, the topmost first.
+// Windows of all programs that have a title, the topmost first.
 QVector<WindowInfo> topLevelWindows();
 // 0 when there is none.
 quint64 activeWindow();

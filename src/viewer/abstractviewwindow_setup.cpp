@@ -132,7 +132,7 @@ void AbstractViewWindow::updateSpaceShortcut()
     spaceShortcut->setEnabled((spaceKey == 0 || spaceKey == 1) && !taken);
 }
 
-// Those that have no slot in the command table.
+// Commands that have no slot in the command table.
 void AbstractViewWindow::connectCommands()
 {
     const auto join = [this](const char *command, auto *receiver, auto slot) {

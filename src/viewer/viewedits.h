@@ -56,7 +56,7 @@ public:
     void cleanMetadata();
     // Takes the dialog, which has not run yet.
     void editMetadata(MetadataDialog *editor);
-    // Of the picture on show; the file gets it when that is saved.
+    // In the picture on show; its file gets the change when the user saves.
     void changeMetadata(const MetadataEdits::Change &change);
     void editComment();
     void countColors();

@@ -131,7 +131,7 @@ bool ViewFileList::open(const QString &name, ItemModel *source)
     if (file.isEmpty()) {
         view->clear();
     } else if (!shown) {
-        // Its neighbours stay one key away.
+        // The file's neighbours stay one key away.
         if (askForFacts(file).value_or(platform::FileFacts()).isFile || ArchivedFile::fromPath(file))
             setList(file, source);
         reportFailure(file);
@@ -145,7 +145,7 @@ bool ViewFileList::open(const QString &name, ItemModel *source)
 
 bool ViewFileList::openLoaded(const QString &file, const Bitmap &bitmap, const ZovFileInfo &info, ItemModel *source)
 {
-    // Its further pages are found only in an extracted copy.
+    // Further pages of a file in an archive are found only in an extracted copy.
     if (info.reduced || ArchivedFile::fromPath(file))
         return open(file, source);
     if (!info.isValid() && !file.contains('/'))

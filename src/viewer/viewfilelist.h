@@ -39,7 +39,7 @@ public:
     bool showsArchive() const;
     // The shown file alone; a shared list may have others selected.
     std::unique_ptr<QItemSelectionModel> selectShown() const;
-    // Of the whole list, for tools that read them.
+    // The files of the whole list, for tools that read them.
     QStringList filesToRead();
     // Both leave out the folders of a shared list.
     int fileCount() const;
@@ -64,7 +64,7 @@ public:
     void noteVersion();
     // Pictures that were kept or read ahead
     void forgetRead() { cache->clear(); }
-    // Of the shown file; what the user has changed stays over them.
+    // From the shown file; what the user has changed stays over them.
     void takeNewMetadata();
     void readAhead(ItemSelectionModel::Step step);
     // Reads the folder now, if that is still to come; shown like other long work.

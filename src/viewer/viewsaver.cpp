@@ -321,7 +321,7 @@ bool ViewSaver::isInFile() const
         && canWriteInPlace();
 }
 
-// Those that leave the file a picture, but a poorer one. The usual question about overwriting follows.
+// Losses that leave the file a picture, but a poorer one. The usual question about overwriting follows.
 ViewSaver::Answer ViewSaver::confirmPoorerFile(uint losses)
 {
     const uint colors = losses & (Loss::ColorModel | Loss::Depth),
@@ -534,7 +534,7 @@ uint ViewSaver::lossesByEdits(const Bitmap &bitmap) const
 
 void ViewSaver::runSaveProcess(MySaveProcess &process, const Bitmap &bitmap, const QString &source)
 {
-    // Its dates and attributes go along, unless its server has died.
+    // The source's dates and attributes go along, unless its server has died.
     if (QDir::isAbsolutePath(source) && !window->files()->showsArchive() && askForFacts(source))
         process.sourcePath = source;
     MyBitmapView *view = window->bitmapView();

@@ -99,7 +99,7 @@ static QWidget *labelBeside(QWidget *field)
     return form->isWindow() || qobject_cast<QGroupBox *>(form) ? nullptr : labelBeside(form);
 }
 
-// Of the page or window that a list or text fills.
+// The title of the page or window that a list or text fills.
 static QString titleAround(const QWidget *field)
 {
     for (QWidget *form = field->parentWidget(); form; form = form->parentWidget()) {

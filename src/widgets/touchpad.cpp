@@ -123,7 +123,7 @@ private:
             return false;
         const auto *wheel = static_cast<QWheelEvent *>(event);
         auto *bar = qobject_cast<QScrollBar *>(receiver);
-        // Of a fine wheel, bars sum up the parts themselves.
+        // Bars sum up the parts of a fine wheel's notch themselves.
         if (isMouseWheel(wheel) && (bar || turn.part == notch))
             return false;
         if (bar) {

@@ -14,7 +14,7 @@ int zoomStep(const QWheelEvent *event);
 
 // For what moves by rows with a wheel, and follows the fingers on a touchpad.
 bool isMouseWheel(const QWheelEvent *event);
-// Those that this event completes; up is positive.
+// The notches that this event completes; up is positive.
 int notches(const QWheelEvent *event);
 // How far what lies below the pointer moves.
 QPointF pixelsToScroll(const QWheelEvent *event);

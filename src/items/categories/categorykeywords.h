@@ -13,7 +13,7 @@ class QWidget;
 struct KeywordChange {
     CatalogFileEntry file;
     QStringList removed, added;
-    // Of a category that only gets another name: the former one and this. Faces may have it, too.
+    // For a category that only gets another name: its former and its new one. Faces may have the name, too.
     QStringList renamed = {};
 };
 

@@ -99,8 +99,8 @@ public:
     // As SidecarDates tells them. Only the listing of a folder knows them.
     qint64 sidecarDates() const { return datesOfSidecars; }
     void setSidecarDates(qint64 dates) { datesOfSidecars = dates; }
-    // Those of a new listing. True when a sidecar has changed: the loader reads the file again, and until then the
-    // record shows what it has.
+    // Takes the dates of a new listing. True when a sidecar has changed: the loader reads the file again, and until
+    // then the record shows what it has.
     bool followSidecars(qint64 dates);
     const QDateTime &exifDateTaken() const;
     const QDateTime &exifDateModified() const;

@@ -84,7 +84,8 @@ int ItemModel::filterTypeOfFlags() const
 
 ItemModel::Items ItemModel::listFiltered(const Items &items) const
 {
-    // Of the companions that are marked although all are shown, nobody wants to see a double for each photo.
+    // Where all companions are shown, only ExifTool's backups are marked, and nobody wants to see a double for each
+    // photo.
     const bool showMarked = settings->showCompanionFiles && settings->showHiddenFiles;
     return filtered(items, [this, showMarked](const ItemData *item) {
         return (showMarked || !item->isCompanion()) && item->passesFilter(listFilter, settings->recognizeByExt);

@@ -308,7 +308,7 @@ void ItemModel::setCatalogRequest(const CatalogRequest &catalogRequest, const QS
     setItems(found->take());
 }
 
-// Of folders, all their files.
+// A folder stands for all files in and below it.
 static std::shared_ptr<ItemListing> readAdded(const QStringList &paths)
 {
     QStringList files;

@@ -346,7 +346,7 @@ void ItemModel::mergeChanges(const FolderChanges &changes, bool moreToCome)
             [this](const QStringList &gone, bool) { announceRemovedFiles(gone); });
 }
 
-// Those that have been sorted in since they came are not new any more.
+// Files that have been sorted in since they came are not new any more.
 void ItemModel::announceArrivals()
 {
     const QSet<QString> paths = std::exchange(arrivals, {});

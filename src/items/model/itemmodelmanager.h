@@ -32,7 +32,7 @@ public:
     void changeMarks(const QString &path, const std::function<void()> &change);
     // Marks have come into the files.
     void onFilesWritten(const QVector<WrittenFile> &files);
-    // Those who show the pictures themselves, not only their thumbnails, load them again.
+    // Views that show the pictures themselves, not only their thumbnails, load them again.
     void onPicturesWritten(const ItemModel *source, const QStringList &paths);
     // The folder tree or a list has given a folder another name; both paths end with a slash.
     void onFolderRenamed(ItemModel *source, const QString &oldFolder, const QString &newFolder);

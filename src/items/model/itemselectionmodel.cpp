@@ -65,7 +65,7 @@ void ItemSelectionModel::setCurrentRow(int row)
         clearSelection();
         return;
     }
-    // Those who hear of the new current row may change the list.
+    // Slots that hear of the new current row may change the list.
     const QPersistentModelIndex index = model()->index(row, 0);
     setCurrentIndex(index, Clear | Current);
     if (index.isValid())

@@ -1,5 +1,5 @@
-// The selection of a file view, with the commands that select files and step through them.
-// Its model is always an ItemModel. Owned by the view's host; GUI thread.
+// The selection of a file view, with the commands that select files and step through them. The model is always an
+// ItemModel. Owned by the view's host; GUI thread.
 #pragma once
 
 #include <QItemSelectionModel>

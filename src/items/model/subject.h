@@ -16,7 +16,7 @@ public:
     enum Need { AnyFile, SingleFile, FileOnDisk, SeveralFilesOnDisk };
 
     Subject() = default;
-    // Of a list with a preview: the current file, and which of its pages that shows.
+    // `current` is the file in a list's preview, and `page` the page that this shows.
     explicit Subject(const ItemSelection &files, const QString &current = QString(), int page = -1);
     // A name without "/" is that of a picture in no file, as a capture is. `changed`: the file doesn't hold what is
     // shown.

@@ -79,7 +79,7 @@ void ThumbnailMemory::put(const std::shared_ptr<Picture> &picture, const QImage 
         trim();
 }
 
-// Of those never painted the oldest stay: a pass begins at the visible rows.
+// Among pictures that were never painted, the oldest stay: a pass begins at the visible rows.
 void ThumbnailMemory::trim()
 {
     std::vector<std::shared_ptr<Picture>> pictures;

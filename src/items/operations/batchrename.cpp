@@ -320,7 +320,7 @@ static bool isAnyNameInTheWay(const QVector<BatchRenameEntry> &entries)
     return false;
 }
 
-// Of a name that a copy and a renamed file come from, the copy first.
+// Where a copy and a renamed file come from one name, the copy goes first.
 static bool comesBefore(const BatchRenameEntry &one, const BatchRenameEntry &other)
 {
     return std::make_tuple(one.folder + one.oldName, !one.copied)

@@ -160,7 +160,7 @@ MarksToSend::MarksToSend(const QList<FileOperation::FileBase *> &files)
     DescriptionFile descriptions;
     for (const Image &image : images) {
         QStringList lines = marks.value(image.imageId);
-        // Those of a folder's files lie in the folder.
+        // The descriptions of a folder's files lie in the folder.
         QString text = image.file->isDir() ? QString() : descriptions.description(image.path);
         if (lines.isEmpty() && !text.isEmpty())
             lines.append("0 0");

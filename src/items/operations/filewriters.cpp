@@ -304,7 +304,7 @@ static bool diskHasDate(const QString &path, const QDateTime &date)
     return stored;
 }
 
-// Its own, read as if it were EXIF data. Invalid for a photo.
+// The film's own date, read as if it were EXIF data. Invalid for a photo.
 static QDateTime dateOfFilm(const QString &path)
 {
     ZovFileInfo film;

@@ -19,7 +19,7 @@ Written writeMarks(const QString &path, const QVariantMap &marks, const Metadata
 Written writeCategories(const QString &path, const QVariantMap &marks, const MetadataUpdateOptions &options);
 // What a user has typed for these files, whatever their format.
 Written writeXmpFields(const QString &path, const QVariantMap &fields, const MetadataUpdateOptions &options, int flags);
-// Of faces and other regions
+// Faces and other regions
 Written writeRegions(
     const QString &path, const std::function<void(XmpMetadata &)> &change, const MetadataUpdateOptions &options);
 // For IPTC texts: into the file, also where the user has sidecars for the rest. `change` gets what counts.

@@ -21,7 +21,7 @@ public:
     // While a part of the job can't be done, or nobody has taken it over.
     void leaveForNextStart(bool leave) { stays = leave; }
 
-    // Those of instances that have gone
+    // The journals of instances that have gone
     static std::vector<std::unique_ptr<JobJournal>> leftBehind(const QString &kind);
 
 private:

@@ -39,7 +39,7 @@ static Darktable darktableBeside(const FileAsRead &file, const FileRow &row)
             return;
         // Only others write the stars twice.
         const bool isItsWork = !xmp::hasNote(*sidecar) && !sidecar->property(xmp::microsoftPhoto, "Rating");
-        // Its first one may come long after it has read the photo, which has got its marks since.
+        // darktable's first sidecar may come long after it has read the photo, which has got its marks since.
         const bool isFirst = row.state != FileRow::NeverRead && !row.hadSidecar;
         const bool knows = isItsWork && (!isFirst || wasImportedAsItIs(file.path, *sidecar));
         answer = knows ? Darktable::Knows : Darktable::Guesses;
@@ -89,7 +89,7 @@ static bool isLaterVersion(const FileAsRead &file, const FileRow &row)
     return date > row.modifiedDate || sidecarsSince > 0 || xmpSize(file.info) >= xmpSize(formerOf(row)) + leastGrowth;
 }
 
-// Those that the file had when it was last read, and of which it says now that there are none. Cameras say so of each
+// Marks that the file had when it was last read, and of which it says now that there are none. Cameras say so of each
 // photo, too.
 static int removedMarks(const FileAsRead &file, const FileRow &row)
 {

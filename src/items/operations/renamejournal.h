@@ -30,5 +30,5 @@ struct BrokenRenames {
     bool found = false;
     QStringList leftFiles; // which don't have their new names
 };
-// Of instances that have gone. A name is removed only where the other one is the same file.
+// The renames of instances that have gone. A name is removed only where the other one is the same file.
 BrokenRenames finishBrokenRenames();

@@ -8,7 +8,7 @@
 
 #include <QRect>
 
-// Of the user's settings, as they were when the command was given.
+// The user's settings, as they were when the command was given.
 struct TurnOptions {
     explicit TurnOptions(bool backup);
 

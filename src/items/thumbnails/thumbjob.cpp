@@ -162,7 +162,7 @@ void ThumbJob::noteLateChange()
         result->info.info.flags |= ZOV_INFO_UNREAD;
 }
 
-// Of the file, as it has just been read.
+// From the file, which has just been read.
 void ThumbJob::takeInformation()
 {
     result->classifyMetadata();

@@ -18,7 +18,7 @@ class ArchiveFeed;
 class CDB;
 class ItemData;
 
-// Of one list. Its answer takes a look at the disk. Any thread.
+// Which folders of one list the catalog may take. The answer takes a look at the disk. Any thread.
 class CatalogPermission {
 public:
     bool holdsFor(const QString &folder)

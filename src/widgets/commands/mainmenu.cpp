@@ -14,7 +14,7 @@
 #include <QSignalMapper>
 #include <QToolBar>
 
-// Of an action that shows an icon of the user's.
+// The icon that an action had before it got one of the user's.
 static const char usualIconProperty[] = "usualIcon";
 
 static void replaceIcon(QAction *action, const QIcon &icon)

@@ -19,7 +19,7 @@ QString withDecimalPoint(const QString &number)
     return text;
 }
 
-// Its place and its length. Points in the prefix and the suffix, as in "in.", are no decimal signs.
+// The number's place and length. Points in the prefix and the suffix, as in "in.", are no decimal signs.
 static std::pair<int, int> numberIn(const QString &text, const QDoubleSpinBox *box)
 {
     if (!box->specialValueText().isEmpty() && text == box->specialValueText())

@@ -27,7 +27,7 @@ void platform::preferHugePages(void *block, size_t size)
     madvise(reinterpret_cast<void *>(first), end - first, MADV_HUGEPAGE);
 }
 
-// Of that name in the system's list, in bytes
+// The amount that has this name in the system's list, in bytes
 static size_t readAmount(const char *list, const char *name)
 {
     const char *line = std::strstr(list, name);

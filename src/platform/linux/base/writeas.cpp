@@ -14,7 +14,7 @@ using platform::WriteAs;
 
 constexpr uint32_t exfatMagic = 0x2011BAB0, cifsMagic = 0xFF534D42, smb2Magic = 0xFE534D42, fuseMagic = 0x65735546;
 
-// Of a dangling link, the link itself
+// Looks at a dangling link itself.
 static bool look(const std::string &path, struct stat *status)
 {
     return stat(path.c_str(), status) == 0 || lstat(path.c_str(), status) == 0;

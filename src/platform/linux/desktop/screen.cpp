@@ -87,7 +87,7 @@ QString platform::displayProfile(QScreen *screen)
 
 bool platform::paintsOverNetwork()
 {
-    // Those of this computer are ":0" and "unix:0".
+    // Displays of this computer are ":0" and "unix:0".
     const QByteArray display = qgetenv("DISPLAY"), computer = display.left(display.lastIndexOf(':'));
     return QX11Info::isPlatformX11() && !computer.isEmpty() && computer != "unix";
 }

@@ -115,7 +115,7 @@ static bool setOnRootWindow(const QString &picture)
     xcb_change_window_attributes(connection.get(), screen->root, XCB_CW_BACK_PIXMAP, &pixmap);
     xcb_clear_area(connection.get(), 0, screen->root, 0, 0, 0, 0);
     xcb_set_close_down_mode(connection.get(), XCB_CLOSE_DOWN_RETAIN_PERMANENT);
-    // Its answer tells that the server has done all this.
+    // The answer tells that the server has done all this.
     const std::unique_ptr<xcb_get_input_focus_reply_t, void (*)(void *)> last(
         xcb_get_input_focus_reply(connection.get(), xcb_get_input_focus(connection.get()), nullptr), free);
     return last != nullptr;

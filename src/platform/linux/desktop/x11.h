@@ -15,7 +15,7 @@ using XcbReply = std::unique_ptr<Reply, decltype(&std::free)>;
 // XCB_ATOM_NONE when no program has used the name yet.
 xcb_atom_t atomOf(const char *name);
 
-// Its bytes; empty when the window or the property is missing.
+// The property's bytes; empty when the window or the property is missing.
 QByteArray windowProperty(xcb_window_t window, const char *name);
 
 } // namespace platform

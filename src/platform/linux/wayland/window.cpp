@@ -34,7 +34,7 @@ using platform::WaylandWindow;
 // Who starts the program, or hands a file over to it, puts his leave to take the keyboard here.
 static const char tokenVariable[] = "XDG_ACTIVATION_TOKEN";
 
-// Of an answer, which may come when the window has gone.
+// Waits for an answer, which may come when the window has gone.
 using Receiver = QPointer<WaylandWindow>;
 
 static bool screenStaysOn = false;
