@@ -19,7 +19,7 @@ public:
     bool isWanted() const { return wanted; }
     // Known to be no more than metadata, however long
     void addMetadata() { hasData = true; }
-    // Of unknown use. Little of it counts as metadata; much may be what the file was made for.
+    // Bytes of unknown use. Few of them count as metadata; many may be what the file was made for.
     void addUnknown(int64_t bytes) { unknownBytes += bytes; }
     // Films, and pictures of unknown use
     void addFilm() { hasFilm = true; }

@@ -74,7 +74,7 @@ void zovParallelTasks(int count, int threads, const std::function<void(int)> &ta
         while (int(workers.size()) < threads - 1)
             workers.emplace_back([&] { workFrom(next++); });
     } catch (const std::exception &) {
-        // Those that did start share the work.
+        // The threads that did start share the work.
     }
     workFrom(0);
     for (std::thread &worker : workers)

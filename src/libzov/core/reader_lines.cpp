@@ -163,7 +163,7 @@ static int putLines(ZOV_LOAD_CONTEXT *ctx, Span span, size_t stride, int line, i
         span.row = rowOfLine(ctx, line + i);
         putSpan(state.layout, span);
     }
-    // Of the tiles of a row only the first counts as progress.
+    // Only the first tile of a row counts as progress.
     return span.x == 0 ? state.progress.advance(count) : state.progress.status();
 }
 

@@ -9,7 +9,7 @@ struct ZovWrittenPicture {
     int pages = 1;
 };
 
-// Of other formats, nobody here can tell whether a result is sound. An original doesn't go for them.
+// Whether a result in this format can be looked at here. Else nobody can tell that it is sound, and the original stays.
 bool zovCanLookAtResults(int formatIndex);
 // Whether the file has all that was written. True for a format that nobody here can look at.
 bool zovIsWholeResult(const char *path, const ZovWrittenPicture &written);

@@ -305,7 +305,7 @@ void zovExifRemoveThumbnail(ZOV_METADATA_BLOCK *list, int more)
 
 static bool isOfPicture(const TiffEntry &entry)
 {
-    // Those without a name are the place of the colour samples, versions, components, gamma and the interoperability
+    // The tags without a name are the place of the colour samples, versions, components, gamma and the interoperability
     // index.
     static const int tags[] = { TiffTag::Orientation, TiffTag::XResolution, TiffTag::YResolution,
         TiffTag::ResolutionUnit, TiffTag::ColorSpace, TiffTag::PixelXDimension, TiffTag::PixelYDimension,

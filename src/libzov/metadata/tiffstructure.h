@@ -143,7 +143,7 @@ public:
     std::vector<uint8_t> bytes(const TiffEntry &entry) const;
     // Up to the first zero, without trailing blanks.
     std::string text(const TiffEntry &entry) const;
-    // Of any numeric type; NaN beyond the count and for a zero denominator.
+    // From a value of any numeric type; NaN beyond the count and for a zero denominator.
     double real(const TiffEntry &entry, uint32_t index = 0) const;
     int64_t integer(const TiffEntry &entry, uint32_t index = 0) const;
     int64_t integer(const TiffDirectory &directory, int tag, int64_t fallback) const;

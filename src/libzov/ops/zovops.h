@@ -10,7 +10,7 @@
 //   named `rgb` are read for three bytes only.
 // - A tone table has 256 bytes. Several of them follow one another in memory.
 // - Every operation takes every type of bitmap, and gives each the colours that true colour with alpha would get.
-//   Those that only move pixels keep type and depth. Those that compute colours answer with 8 bits per sample,
+//   Operations that only move pixels keep type and depth. Those that compute colours answer with 8 bits per sample,
 //   with RGB for CMYK, and with true colour where a grey, binary or mapped bitmap can't hold the result.
 // - Positive angles turn clockwise.
 #pragma once
@@ -87,7 +87,7 @@ int zovRotateAngleSimple(ZOV_BITMAP *source, ZOV_BITMAP *target, double degrees,
 int zovRotateAngleGeneric(ZOV_BITMAP *source, ZOV_BITMAP *target, double degrees, const uint8_t *background);
 // The smooth rotation.
 int zovRotateAngle(ZOV_BITMAP *source, ZOV_BITMAP *target, double degrees, const uint8_t *background);
-// Its core: up to 45 degrees, counter-clockwise. `background` is a stored pixel.
+// The core of the smooth rotation: up to 45 degrees, counter-clockwise. `background` is a stored pixel.
 int zovShearRotate(const ZOV_BITMAP *source, ZOV_BITMAP *target, double degrees, const uint8_t *background);
 // Moves one row by offset + weight / 256 pixels into the allocated `target`.
 void zovSkewRow(

@@ -118,7 +118,7 @@ void zovUnloadPlugins()
     plugins().clear();
 }
 
-// Of the user's own files only one with the interface that we know will do.
+// A library of the user's own must have the interface that we know, too.
 static QString findCodec(const char *libraryName)
 {
     return platform::findLibrary(besideProgram("AddOn/"), platform::libraryFile(libraryName));

@@ -208,7 +208,7 @@ static int readLines(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, IffPicture iff)
     });
 }
 
-// Of the many layouts that the format allows, programs write these two.
+// Programs write these two of the many layouts that the format allows.
 static int readChannels(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const IffPicture &iff)
 {
     const std::vector<uint32_t> rgb = { 0x10008, 0x20008, 0x30008 }, rgba = { 0x10008, 0x20008, 0x30008, 0x40008 };

@@ -197,7 +197,7 @@ std::set<uint32_t> ZovHeifMeta::extraPictures() const
     return found;
 }
 
-// Those that stand for themselves, not for a part, a thumbnail or the transparency of another one
+// Pictures that stand for themselves, not for a part, a thumbnail or the transparency of another one
 static int countPictures(const ZovHeifMeta &meta)
 {
     constexpr std::string_view kinds[] = { "hvc1", "hev1", "av01", "jpeg", "grid", "iovl", "iden" };

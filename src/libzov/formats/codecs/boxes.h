@@ -24,7 +24,7 @@ struct ZovBoxPlace {
 // The one that begins at `place` and ends within `end`; nothing where there is none. Here and below, the stream's
 // position changes.
 std::optional<ZovBoxPlace> zovBoxAt(ZOV_STREAM *stream, int64_t place, int64_t end);
-// Those of the file itself, up to what is none.
+// The boxes of the file itself, up to what is none.
 std::vector<ZovBoxPlace> zovFindBoxes(ZOV_STREAM *stream);
 
 struct ZovHeifItem {
@@ -58,7 +58,7 @@ struct ZovHeifMeta {
 
     // Empty when there is none.
     ByteReader box(const std::string &type) const;
-    // Those of an item, in the file's order. Items share them.
+    // In the file's order. Items may share a property.
     std::vector<ZovBox> propertiesOf(uint32_t item) const;
     // In the file's order, which may name an item twice
     std::vector<ZovHeifLocation> locations() const;

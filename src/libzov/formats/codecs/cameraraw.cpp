@@ -398,7 +398,7 @@ int RawFile::load(ZOV_STREAM *stream)
         if (shown != ZOV_NOT_THIS_FORMAT)
             return shown;
     } else if (wantsPreview && startAgain()) {
-        // Of a camera that is newer than LibRaw, a small preview is better than nothing to look at.
+        // For a camera that is newer than LibRaw, a small preview is better than nothing to look at.
         ctx->info.flags &= ~ZOV_INFO_ORIENTATION_APPLIED;
         ctx->info.flags |= ZOV_INFO_PREVIEW_ONLY;
         return loadPreview(true);

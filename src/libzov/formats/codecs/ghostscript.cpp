@@ -223,7 +223,7 @@ static int zovReadPdf(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         return ZOV_NOT_THIS_FORMAT;
     if (!zovGhostscriptAvailable())
         return zovLoadRefuse(ctx, "Ghostscript is not installed");
-    // Of a cut file, the interpreter finds some pages.
+    // The interpreter finds some pages in a cut file, too.
     if (!hasEndMark(stream))
         ctx->info.flags |= ZOV_INFO_DAMAGED;
     Ghostscript interpreter(ctx);

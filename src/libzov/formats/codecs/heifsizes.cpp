@@ -45,7 +45,7 @@ private:
 
 } // namespace
 
-// Of a grid of tiles, or of an overlay
+// The canvas of a grid of tiles, or of an overlay
 static uint64_t pixelsOfCanvas(const std::string &canvas, bool isGrid)
 {
     ByteReader in(canvas.data(), canvas.size());

@@ -124,7 +124,7 @@ static void readMainHeader(const std::string &head, Layout *layout)
             segment.skip(8);
             layout->components = segment.be16();
             layout->bits = (segment.u8() & 0x7F) + 1;
-            // Of the first component, which may be subsampled itself
+            // The steps of the first component, which may be subsampled itself
             const int xStep = std::max<int>(segment.u8(), 1), yStep = std::max<int>(segment.u8(), 1);
             layout->width = (layout->width + xStep - 1) / xStep;
             layout->height = (layout->height + yStep - 1) / yStep;

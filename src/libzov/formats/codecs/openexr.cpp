@@ -17,7 +17,7 @@ namespace {
 
 constexpr char libraryName[] = "OpenEXR";
 
-// Its namespace is called after its version.
+// The library's namespace is called after its version.
 #define AS_TEXT(name) #name
 #define VALUE_AS_TEXT(name) AS_TEXT(name)
 #define NAMESPACE VALUE_AS_TEXT(OPENEXR_IMF_INTERNAL_NAMESPACE)

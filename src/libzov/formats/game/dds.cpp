@@ -321,7 +321,7 @@ static int zovLoadDds(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         return refuseUnknown(ctx);
 
     ZOV_IMAGE_HEADER header = zovImageHeader(surface.width, surface.height, 32, description.c_str());
-    // Its smaller levels, or the further layers of an array
+    // Smaller levels of the picture, or the further layers of an array
     if (zovBytesLeft(stream) > ctx->imageCount * surface.levelSize(0))
         ctx->info.holds |= ZOV_HOLDS_PICTURES;
     const int face = std::min(ctx->imageIndex, ctx->imageCount - 1);

@@ -122,7 +122,7 @@ try {
 int zovJpegSetComment(const char *path, const char *text)
 {
     return editFile(path, [text](ZOV_JPEG_SECTIONS &list) {
-        // Of several comments, readers have shown one text.
+        // One comment replaces all: readers have shown several as one text.
         Sections &sections = list.entries;
         auto rest = sections.begin();
         if (text && *text)

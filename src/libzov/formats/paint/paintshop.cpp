@@ -41,7 +41,7 @@ public:
     int readChannel(ZOV_LOAD_CONTEXT *ctx, const Picture &picture, int planes, int *plane, std::vector<uint8_t> *rows);
 
 private:
-    // Its contents end where `end` says.
+    // The block's contents end where `end` says.
     bool readBlock(int *kind, size_t *end);
     // Newer files tell how long a part is, so that it can grow.
     size_t partEnd()

@@ -27,7 +27,7 @@ static RawChannels channelsOf(int colorType)
     return types[colorType >= Rgb && colorType <= Cmyk ? colorType : Rgb];
 }
 
-// Of deeper samples the most significant byte is kept.
+// Only the most significant byte of deeper samples is kept.
 static int readSamples(
     ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, ZOV_IMAGE_HEADER *header, int channels, int sampleSize)
 {

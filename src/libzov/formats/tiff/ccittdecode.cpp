@@ -64,9 +64,9 @@ public:
     }
 
     bool ended() const { return exhausted; }
-    // Its end-of-line code stood right at its beginning.
+    // The row's end-of-line code stood right at its beginning.
     bool rowWasEmpty() const { return position == 0; }
-    // Its codes were right and filled it, or as much of it as those of the row above: chance rarely does that.
+    // The row's codes were right and filled it, or as much of it as those of the row above: chance rarely does that.
     bool rowWasSound() const { return !isBroken && (position == state.rowWidth || position == positionAbove); }
 
     void decodeRow(Coding coding, uint8_t *row)

@@ -18,7 +18,7 @@ uint64_t tiffEndOfParts(const TiffStructure &tiff);
 // Adds the directory's XMP packet, and its IPTC records among the Photoshop resources, when the load wants them.
 void tiffAddTexts(const TiffStructure &tiff, const TiffDirectory &directory, ZOV_LOAD_CONTEXT *ctx);
 
-// Of a camera raw file's own picture, before it is turned
+// The size of a camera raw file's own picture, before it is turned
 struct TiffPhotoSize {
     int width = -1; // where the file doesn't tell it
     int height = -1;
@@ -30,7 +30,8 @@ bool tiffHasTilesUnknownToLibRaw(const TiffStructure &tiff);
 // the file's end that seems to have four billion entries.
 bool tiffIsEndlessForLibRaw(const TiffStructure &tiff);
 
-// Of a camera raw file. What is missing is no error to its decoder, which shows whatever lies in memory.
+// How much a camera raw file has of its sensor data. What is missing is no error to its decoder, which shows whatever
+// lies in memory.
 enum class SensorData { Unknown, Whole, EndsEarly, Missing };
 SensorData tiffSensorData(const TiffStructure &tiff);
 
@@ -42,5 +43,5 @@ struct TiffPreview {
 TiffPreview tiffJpegOf(const TiffStructure &tiff, const TiffDirectory &directory);
 // The same made from the strips of a directory that keeps the headers in tags; empty where that isn't possible.
 std::vector<uint8_t> tiffJoinOldJpeg(const TiffStructure &tiff, const TiffDirectory &directory);
-// Of a camera raw file
+// For a camera raw file
 TiffPreview tiffLargestPreview(const TiffStructure &tiff);

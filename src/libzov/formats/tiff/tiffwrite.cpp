@@ -29,7 +29,7 @@ struct ZOV_TIFF_WRITER {
     int64_t linkPosition = 4; // where the offset of the next page belongs
 };
 
-// Of two entries with one tag, the first counts.
+// The first of two entries with one tag counts.
 class Directory {
 public:
     Directory() = default;

@@ -13,7 +13,7 @@ struct SgiHeader {
 };
 } // namespace
 
-// Of 16-bit samples the high byte is kept; their counts are 16 bits too.
+// Only the high byte of a 16-bit sample is kept; the counts have 16 bits, too.
 static int decodeRow(ByteReader in, const SgiHeader &sgi, uint8_t *target)
 {
     const auto next = [&] { return sgi.sampleSize == 1 ? in.u8() * 0x101 : in.be16(); };

@@ -145,7 +145,7 @@ public:
 private:
     bool shows(const uint8_t *pixel, int byte) const { return alpha < 0 || byte == alpha || pixel[alpha]; }
 
-    // Of values that are equally frequent, the one whose last pixel comes first. So the others are passed on the way
+    // Among values that are equally frequent, the one whose last pixel comes first. So the others are passed on the way
     // back from the end.
     uint8_t mostFrequent(int byte) const
     {
