@@ -6,7 +6,7 @@
 struct MetadataUpdateOptions;
 struct ZOV_METADATA_BLOCK;
 
-// Of the IPTC block, in stored order.
+// In stored order.
 QStringList iptcKeywordsOf(const ZOV_METADATA_BLOCK *blocks);
 
 // The keyword with '|' between its levels; the options name the characters that other programs use for that.

@@ -20,7 +20,7 @@ static const qint64 largestSidecar = 256 << 20;
 
 namespace {
 
-// Of all folders together: a name from another one is merely not found.
+// Names from all folders together: one from another folder is merely not found.
 struct OddNames {
     QMutex mutex;
     QMultiHash<QString, QString> byLowerCase;

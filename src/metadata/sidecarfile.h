@@ -19,8 +19,8 @@ public:
     static constexpr qint64 Unknown = -1; // nobody has listed the folder
 
     void add(const QString &fileName, qint64 modified); // ignores all that are no sidecars
-    // Of "a.jpg" those of "a.xmp" and "a.jpg.xmp" together, so that it changes when one of them comes, goes or is
-    // written; 0 for none.
+    // For "a.jpg" the dates of "a.xmp" and "a.jpg.xmp" together, so that the answer changes when one of them comes,
+    // goes or is written; 0 for none.
     qint64 of(const QString &fileName) const;
     // The same of one file, without a listing.
     static qint64 onDisk(const QString &path);

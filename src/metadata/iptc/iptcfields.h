@@ -37,7 +37,7 @@ public:
     int loaded = 0;
     // Dataset number to a QStringList (20, 25, 27, 118 and several authors) or a QString.
     QMap<int, QVariant> fields;
-    // Those that the user has changed, perhaps into what the IPTC data say already and only XMP doesn't.
+    // Datasets that the user has changed, perhaps into what the IPTC data say already and only XMP doesn't.
     QSet<int> changed;
 
 private:

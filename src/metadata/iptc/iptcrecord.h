@@ -65,7 +65,7 @@ bool isIptcRecordEmpty(const ZOV_IPTC *record);
 // Overwrites the record without freeing it.
 void readIptcRecord(const ZOV_METADATA_BLOCK *blocks, ZOV_IPTC *record, int target);
 void convertIptcRecordCharset(ZOV_IPTC *record, int target);
-// Those in a code page that neither the file nor the user has named.
+// Texts in a code page that neither the file nor the user has named.
 QStringList guessedIptcTexts(const ZOV_METADATA_BLOCK *blocks);
 // These two expect a record in UTF-8; items are separated by ";". Flag 1 adds to a list.
 QString iptcRecordText(const ZOV_IPTC *record, int dataset);

@@ -108,7 +108,7 @@ static Sidecar sidecarBeside(const PathParts &file, const MetadataUpdateOptions 
     Sidecar shared = read(findSpelling(file, file.baseName));
     if (!own.exists() || !shared.exists())
         return own.exists() ? own : shared;
-    // Of two, the one that the program writes.
+    // Where there are two, the one that the program writes counts.
     const bool isShared = options.useFilenameXmp && (isAddressed(shared) || ownsBaseName(file));
     if (!isShared || isLaterWork(own.path, shared.path))
         return own;

@@ -231,7 +231,7 @@ static bool isNews(const Topic &topic, const QByteArray &now, const QByteArray &
     return false;
 }
 
-// Those that came and went in the photo. Beside a sidecar without keywords all of the photo's count.
+// Takes over which keywords came and went in the photo. Beside a sidecar without keywords all of the photo's count.
 static bool takeNewerKeywords(XmpPacket &sidecar, xmp::Teller teller, const XmpPacket &photo, const Checksums &noted)
 {
     if (!xmp::tells(sidecar, xmp::KeywordFamily))

@@ -6,7 +6,7 @@
 
 struct ZOV_METADATA_BLOCK;
 
-// Those that programs write by themselves don't count.
+// Texts that programs write by themselves don't count.
 bool hasPngTexts(const ZOV_METADATA_BLOCK *blocks);
 // The keys that PNG defines have their properties. Any other text, such as the prompt of a generated picture, goes into
 // the user's comment. False when the packet can't be changed.

@@ -172,7 +172,7 @@ static bool isSame(const Branch &a, const Branch &b)
     return a == b || (!nameOf(a).isEmpty() && nameOf(a) == nameOf(b));
 }
 
-// Of plain items those that came and went; of structures, all that the changed list has.
+// Plain items come and go as they did in the changed list. Structures are taken over from it.
 static Branch mergedList(const Branch *before, const Branch *after, const Branch &target)
 {
     const auto has = [](const Branch *list, const Branch &item) {

@@ -39,7 +39,7 @@ struct FaceChange {
     FaceRegion former, now;
 };
 
-// Of a picture of that size
+// `size` is that of the picture.
 QList<FaceRegion> relativeRegions(QList<FaceRegion> regions, const QSize &size);
 // Each region has the other's centre, which a pet beside a face has not.
 bool isSameFace(const QRectF &a, const QRectF &b);

@@ -13,10 +13,11 @@ bool readPosition(const ZOV_METADATA_BLOCK *blocks, double &latitude, double &lo
 // What announces a gain map or a film behind the picture misleads in a file that has neither.
 void forgetFurtherPictures(ZOV_METADATA_BLOCK *blocks);
 
-// Of a picture whose pixels have changed. Small pictures of the old ones would go on showing what was blacked out or
+// For a picture whose pixels have changed. Small pictures of the old ones would go on showing what was blacked out or
 // cropped away. EXIF's own thumbnail is made anew by each save.
 void forgetOldPreviews(ZOV_METADATA_BLOCK **blocks);
-// The same of one that wasn't only turned. Phones keep the sharp photo of a blurred portrait in XMP, and its depth map.
+// The same for one that wasn't only turned. Phones keep the sharp photo of a blurred portrait in XMP, and its depth
+// map.
 void forgetOldPictures(ZOV_METADATA_BLOCK **blocks);
 bool holdsOldPicture(const ZOV_METADATA_BLOCK *blocks);
 // One of these two, or null when the pixels are those that the metadata came with.
@@ -25,7 +26,7 @@ using ForgetOldPixels = void (*)(ZOV_METADATA_BLOCK **blocks);
 // Stars and labels, which tell nothing of people or places. False for a damaged packet.
 bool holdsOnlyMarks(const ZOV_METADATA_BLOCK *blocks);
 
-// Of a photo that is to tell no more where it was taken: all coordinates, wherever programs repeat them. The names of
+// For a photo that is to tell no more where it was taken: all coordinates, wherever programs repeat them. The names of
 // places stay. False when a damaged packet goes on telling some.
 bool forgetPosition(ZOV_METADATA_BLOCK **blocks);
 

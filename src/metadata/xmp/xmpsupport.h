@@ -43,8 +43,8 @@ void store(const platform::XmpPacket &packet, ZOV_METADATA_BLOCK **head);
 QStringList items(const platform::XmpPacket &packet, const char *schema, const QByteArray &path);
 // An array that holds these items already keeps its form; no items remove the property.
 void replaceItems(platform::XmpPacket &packet, const char *schema, const QByteArray &path, const QStringList &items);
-// Of a text in several languages only the default one changes, with those that said the same. False, and nothing
-// changed, for any other property.
+// In several languages, only the default text changes, with those that said the same. False, and nothing changed, for
+// any other property.
 bool replaceDefaultText(platform::XmpPacket &packet, const char *schema, const QByteArray &path, const QString &text);
 
 // Levels of a path are separated by '|'; the subjects repeat its last one.

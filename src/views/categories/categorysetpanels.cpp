@@ -45,7 +45,7 @@ void CategorySetPanel::addButtonById(int index, int id)
         addButton(index, category);
 }
 
-// Its own click may be what removes a button.
+// The button's own click may be what removes it.
 void CategorySetPanel::removeCategory(int id)
 {
     if (QToolButton *button = buttons.take(id)) {

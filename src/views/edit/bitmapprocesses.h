@@ -7,7 +7,7 @@
 
 #include <functional>
 
-// Its own image is the result.
+// The image that it was given as `bitmap` is the result.
 class BitmapProcessCopy : public BitmapProcessBase {
 public:
     Bitmap &process(Bitmap &result, const Bitmap &source, const QRect &) override { return result = source; }
@@ -141,7 +141,7 @@ int autoCropWithRegions(ZOV_BITMAP *source, ZOV_BITMAP *target, const uint8_t *c
 int resizeCanvasWithRegions(
     ZOV_BITMAP *source, ZOV_BITMAP *target, const QSize &size, const uint8_t *color, int position);
 int offsetWithRegions(ZOV_BITMAP *source, ZOV_BITMAP *target, const QPoint &distance, const uint8_t *color, int method);
-// Of the area, or with its named regions of the whole image.
+// Flips the area, or the whole image with its named regions.
 int flipWithRegions(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *area, bool vertically);
 // Turns the pixels and resets the orientation tag, so that the next load does not turn them again.
 int rotateKeepOrientation(ZOV_BITMAP *source, ZOV_BITMAP *target, int degrees);

@@ -41,7 +41,7 @@ static qint64 sizeOf(const ItemData *item)
     return item->isDir() ? 0 : item->fileSize();
 }
 
-// Of the volume that was last asked; -1 until it has answered.
+// -1 until the volume has answered.
 qint64 MyThumbView::freeSpaceOf(const QString &place)
 {
     static QThreadPool *const pool = newDiskPool(8);

@@ -45,7 +45,7 @@ MyFolderView::MyFolderView(QWidget *parent)
     connect(
         folders, &MyDirModel::folderRenameFailed, this, [this] { warn(tr("The folder could not be renamed.")); },
         Qt::QueuedConnection);
-    // Its row has no expander that would open it again.
+    // The top folder's row has no expander that would open it again.
     connect(this, &QTreeView::collapsed, this, [this](const QModelIndex &index) {
         if (isTop(index))
             QTimer::singleShot(0, this, &MyFolderView::expandRoot);

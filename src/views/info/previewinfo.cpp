@@ -496,7 +496,7 @@ void PreviewInfo::onItemRenamed(int idx, const QString &filename)
     showAgain(item);
 }
 
-// Those who emptied themselves at cleared() get the file back.
+// Panels that emptied themselves at cleared() get the file back.
 void PreviewInfo::showAgain(ItemData *item)
 {
     checkChanges(); // filling the panels anew would drop what is pending in them

@@ -134,7 +134,7 @@ public:
     void setZoomLevelsFixed(int step);
     const QVector<int> &zoomLevels() const { return zoomSteps; }
     void centerOn(int x, int y);
-    // Of a picture of the same size, in a view of the same size.
+    // For two pictures of the same size, in views of the same size.
     void showPlaceOf(const MyBitmapView &other);
     void setPixelAspectRatio(double ratio);
     double pixelAspectRatio() const { return aspectRatio; }

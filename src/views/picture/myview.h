@@ -88,7 +88,7 @@ public:
     bool isPaletteDepth() const;
     bool isIconFormat() const;
     bool isIconSheetShown() const { return iconSheetShown; }
-    // Of the file, for a PictureSource: a playing animation and a sheet of icons show no single one.
+    // The page of the file, for a PictureSource: a playing animation and a sheet of icons show no single one.
     int shownPage() const;
     bool hasVisibleContent() const;
     bool isMediaShown() const;

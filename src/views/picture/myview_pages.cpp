@@ -178,7 +178,7 @@ void MyView::clearPages()
         mediaPage->clearMedia();
 }
 
-// Of the text pages, which would keep the keys that turn to another file.
+// Watches the text pages, which would keep the keys that turn to another file.
 bool MyView::eventFilter(QObject *watched, QEvent *event)
 {
     if (event->type() == QEvent::Wheel) {

@@ -287,7 +287,7 @@ void QtFileCopier::rename(int id, const QString &filename)
     retry();
 }
 
-// Its leader first, while that is still to go.
+// The shot's leader comes first, while it is still to go.
 QList<int> QtFileCopier::shotOf(int id) const
 {
     const int leader = requests[id].leader < 0 ? id : requests[id].leader;

@@ -97,7 +97,7 @@ public:
     QString destinationFilePath(int id) const { return requests.value(id).destinationPath; }
     bool isDir(int id) const { return requests.value(id).isFolder; }
     qint64 size(int id) const { return requests.value(id).size; }
-    // Its source and destination were one file, which has stayed as it is.
+    // The request's source and destination were one file, which has stayed as it is.
     bool wasSameFile(int id) const;
     // A moved file is in its new place, also where the old one could not be removed.
     bool hasArrived(int id) const;
