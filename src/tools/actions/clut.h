@@ -31,7 +31,7 @@ private:
 
 // The tables that come with the program.
 QString colorTableFolder();
-// Those of a folder, by name.
+// The tables of a folder, by name.
 QStringList colorTablesIn(const QString &folder);
 QString colorTableName(const QString &path);
 QString colorTablePreview(const QString &path);

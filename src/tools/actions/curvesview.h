@@ -16,7 +16,7 @@ public:
     // Without `colour` the master curve is edited and used. With it the three curves of the colours are used, and
     // the mouse edits the chosen ones.
     void setChannels(bool colour, bool red, bool green, bool blue);
-    // Of the curves in use: 1 or 3.
+    // How many curves are in use: 1 or 3.
     int curveCount() const { return isColour() ? 3 : 1; }
     ToneCurve curve(int index) const;
     // An empty curve is ignored.

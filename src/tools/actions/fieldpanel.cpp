@@ -96,7 +96,7 @@ void FieldPanel::addChoice(const QString &name, const ButtonValues &buttons)
 {
     fields.append({ name, nullptr, buttons, false });
     for (const auto &button : buttons) {
-        // Of the two buttons that a click changes, one reports it.
+        // A click changes two buttons, and one of them reports it.
         connect(button.first, &QAbstractButton::toggled, this, [this](bool checked) {
             if (checked)
                 emit settingsChanged();

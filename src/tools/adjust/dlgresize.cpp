@@ -83,7 +83,7 @@ bool DlgResize::exec(BitmapViewProcess &edited)
     else
         ui->cbPreset->setCurrentIndex(DefaultPreset);
     if (canvas) {
-        // Of the last time the place and the colour count, not the size.
+        // From the last time, only the place and the colour count, not the size.
         const QScopedValueRollback<bool> guard(updating, true);
         setPixels(imageSize.width(), imageSize.height());
         fitGround(ui->cpBackColor, image);

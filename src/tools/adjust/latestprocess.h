@@ -27,7 +27,7 @@ public:
     void start(std::unique_ptr<BitmapProcessBase> process, const Bitmap &source, const QRect &area);
     // Nobody wants the result of what was started.
     void cancel();
-    // Of what was started last. Null when it failed, was cancelled or has not yet ended.
+    // The result of what was started last. Null when it failed, was cancelled or has not yet ended.
     Bitmap result() const;
 
 signals:

@@ -123,7 +123,7 @@ CompareFrame *CompareWidget::createFrame()
 
 void CompareWidget::createShortcuts()
 {
-    // Of the whole page: they also mean the marked picture while the thumbnails have the focus.
+    // Shortcuts of the whole page: they also mean the marked picture while the thumbnails have the focus.
     const auto add = [this](const QKeySequence &keys, const std::function<void()> &command) {
         connect(new QShortcut(keys, this), &QShortcut::activated, this, command);
     };

@@ -20,7 +20,7 @@ public:
     explicit CompareWindow(QWidget *parent);
     ~CompareWindow() override;
 
-    // Those of the view whose selected pictures are to be compared.
+    // Model and selection of the view whose selected pictures are to be compared.
     void setModel(const ItemModel *source, const QItemSelectionModel *selection);
 
     QMenuBar *menuBar() const override { return nullptr; }

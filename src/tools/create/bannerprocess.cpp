@@ -59,7 +59,7 @@ static void turnToBand(QPainter &painter, int position, const QSize &output, int
     }
 }
 
-// Its length and its thickness.
+// The band's length and thickness.
 static QSize bandOf(const QSize &picture, const BannerProcess::Params &params)
 {
     const QSize turned = params.position > BannerProcess::Bottom ? picture.transposed() : picture;

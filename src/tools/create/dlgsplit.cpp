@@ -74,7 +74,7 @@ void DlgSplit::runSplitDialog(const PictureSources &chosen)
         saveDialogState(helper);
 }
 
-// Its place in the list. PNG keeps all of pictures that can only be read, or are of several formats.
+// The format's place in the list. PNG keeps all of pictures that can only be read, or are of several formats.
 int DlgSplit::formatOfSource() const
 {
     const int format = ui->wPreview->view()->fileInfo().formatIndex(), own = ui->cbFormat->findData(format);

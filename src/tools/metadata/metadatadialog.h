@@ -51,7 +51,8 @@ protected:
     // What the file holds now; false when that can't be edited. Null blocks: it has none.
     virtual bool readFile(const QString &path) = 0;
     virtual bool readMetadata(const ZOV_METADATA_BLOCK *blocks) = 0;
-    // Of the viewer's picture; else its new values stay in memory until it is saved.
+    // Whether the file of the viewer's picture can take the new values. Else they stay in memory until the picture is
+    // saved.
     virtual bool canWriteFile(const QString &) const { return true; }
     virtual void showMetadata() = 0;
     virtual void clearFields() = 0;

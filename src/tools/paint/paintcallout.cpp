@@ -67,7 +67,7 @@ void PaintCallout::setShape(const QPolygon &corners)
 
 bool PaintCallout::isEmpty()
 {
-    // Its corners are pixels of their own, so a click leaves one.
+    // The rectangle's corners are pixels of their own, so a click leaves one.
     const QRect drawn = rect.normalized();
     return drawn.width() < 2 || drawn.height() < 2;
 }

@@ -37,7 +37,7 @@ Bitmap PaintDialog::edit(const QString &path, const Bitmap &image)
     SettingsHelper helper("Paint");
     panel->restoreSettings(helper);
     const QPointer<PaintDialog> alive = this;
-    // Of the mouse's places during a repaint, only the last would arrive, and a quick stroke would lose its bends.
+    // Only the last of the mouse's places during a repaint would arrive, and a quick stroke would lose its bends.
     QCoreApplication::setAttribute(Qt::AA_CompressHighFrequencyEvents, false);
     exec();
     QCoreApplication::setAttribute(Qt::AA_CompressHighFrequencyEvents, true);

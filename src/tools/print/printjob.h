@@ -18,5 +18,5 @@ struct PrintResult {
 PrintResult printPictures(
     Printer &printer, const PrintOptions &options, const PictureSources &pictures, LongWork &work);
 
-// Those for which the pages have no room in the size that was asked for.
+// Pictures for which the pages have no room in the size that was asked for.
 int countReduced(const PrintOptions &options, const PictureSources &pictures, LongWork &work);

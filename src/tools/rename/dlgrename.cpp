@@ -74,7 +74,7 @@ DlgRename::DlgRename(QWidget *parent, const ItemSelection &selection)
         useTemplateOf(first);
     updateFileList();
     ui->twList->resizeColumnToContents(OldName);
-    // Of a long name the new one must still be seen beside it.
+    // Beside a long name, the new one must still be seen.
     ui->twList->setColumnWidth(OldName, qMin(ui->twList->columnWidth(OldName), width() * 2 / 5));
     ui->twList->resizeColumnToContents(Directory);
     ui->twList->setCurrentItem(ui->twList->topLevelItem(0));
@@ -380,7 +380,7 @@ void DlgRename::onClearTemplate()
     ui->cbTemplate->setTemplate(QString());
 }
 
-// Those that follow others of these files by themselves.
+// Files that follow others of `paths` by themselves.
 static QSet<QString> companionsAmong(const QStringList &paths, const LongWork &work)
 {
     const QSet<QString> chosen(paths.begin(), paths.end());

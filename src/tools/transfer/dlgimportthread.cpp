@@ -302,7 +302,7 @@ bool DlgImportThread::mayTake(const Shot &shot, const QString &folder, const Pla
     if (!takenNames[place.folder].contains(place.baseName.toLower()))
         return true;
     const auto meets = [&](const QString &name) { return isNameTaken(targetOf(name)); };
-    // Of a raw file and its JPEG, that one knows best.
+    // The JPEG beside a raw file tells best whether it is the same shot.
     auto met = std::find_if(
         shot.names.begin(), shot.names.end(), [&](const QString &name) { return isJpeg(name) && meets(name); });
     if (met == shot.names.end())

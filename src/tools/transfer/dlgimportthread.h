@@ -69,7 +69,7 @@ private:
         QString folder, baseName; // no folder: the shot stays where it is
     };
 
-    // Of the same shot for the same number; numbered from 0.
+    // The base name that a shot gets with this number, from 0 on.
     using Names = std::function<QString(int number)>;
 
     QVector<ImportFolder> collectFiles(const QString &folder, bool recursive);

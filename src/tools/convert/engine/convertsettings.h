@@ -15,7 +15,7 @@ struct ConvertSettings {
     enum Overwrite { Replace = 0, Ask = 1, Skip = 2, Rename = 3 };
 
     QStringList inputs;
-    // Its save settings hold the options of the output formats.
+    // loadOptions.saveSettings holds the options of the output formats.
     LoadOptions loadOptions;
     QList<ProcessEntry> actions;
     // Whoever owns the actions' processes: a run may outlive its window.

@@ -312,7 +312,7 @@ static ProcessParams readParams(const Command &command, Words &words)
     return params;
 }
 
-// Of a command in several forms the first stands for one without its second word.
+// The first of a command's forms stands for one without its second word.
 static const Command *findCommand(const QString &name, Words &words)
 {
     const auto hasName = [&](const Command &command) { return name == QLatin1String(command.name); };

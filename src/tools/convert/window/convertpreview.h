@@ -39,7 +39,7 @@ public:
     // Shown in place of the input files; empty for none.
     QString picture() const { return previewPicture; }
     void setPicture(const QString &path);
-    // Of what is shown; empty while it loads.
+    // The size of what is shown; empty while it loads.
     QSize pictureSize() const { return { sourceInfo.info.width, sourceInfo.info.height }; }
     void setBackgroundColor(const QColor &color);
 

@@ -24,7 +24,7 @@ public:
     void submit(const QString &path, const QList<ProcessEntry> &steps, std::shared_ptr<const ActionRegistry> actions);
     // Nothing comes any more of what was asked for, but for signals that are on their way already.
     void abort();
-    // Of the last submit(): it tells old answers from new ones.
+    // The number of the last submit(): it tells old answers from new ones.
     int request() const { return lastRequest; }
 
 signals:

@@ -41,7 +41,7 @@ public:
     QLineEdit *lineEdit() const { return combo()->lineEdit(); }
 };
 
-// Its text is the list, joined by ";". Texts that it is given are added to the list.
+// The box's text is the list, joined by ";". Texts that it is given are added to the list.
 class IptcListBox : public IptcEditBase {
 public:
     explicit IptcListBox(QWidget *parent = nullptr);

@@ -1,5 +1,5 @@
-// One of the two dates of the IPTC editor: a date with a time, a date of the file or of its EXIF data, or a text.
-// Its controls belong to the dialog. GUI thread.
+// One of the two dates of the IPTC editor: a date with a time, a date of the file or of its EXIF data, or a text. The
+// controls belong to the dialog. GUI thread.
 #pragma once
 
 #include <QObject>

@@ -9,5 +9,5 @@ bool readXmpTemplate(const QString &path, QVariantMap &values);
 // False when it could not be written; a former file of that name is then still whole.
 bool saveXmpTemplate(const QString &path, const QVariantMap &values);
 
-// Those under allKeywordsKey, or what a packet holds in its place.
+// The keywords under allKeywordsKey, or what a packet holds in its place.
 QStringList keywordsOfValues(const QVariantMap &values);

@@ -31,8 +31,8 @@ public:
         int rating, colorLabel;
         QSet<int> categories;
     };
-    // Of a file that the catalog knows. It is asked once for the whole folder, since threads that each ask for their
-    // file wait for each other.
+    // The marks of a file that the catalog knows. The catalog is asked once for the whole folder, since threads that
+    // each ask for their file wait for each other.
     std::optional<Marks> marks(const QString &path);
 
     const CatalogSettings catalog; // the user may change the program's own meanwhile

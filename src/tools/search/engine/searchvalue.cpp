@@ -175,7 +175,7 @@ static QVariant valueOf(const ZOV_TAG_LIST &tags, const ZOV_TAG &item)
     }
 }
 
-// Of the picture's own directories. Without a tag, the texts of all.
+// From the picture's own directories. Without a tag, the texts of all.
 static QVariant exifTagValue(const ZOV_TAG_LIST *tags, int tag)
 {
     QStringList texts;
