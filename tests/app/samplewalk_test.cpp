@@ -197,7 +197,7 @@ class SampleWalkTest : public MainWindowTestBase {
         if (thumbnail.isNull() || oddThumbnails.contains(nameOf(path)))
             return;
         const QImage picture = pictureIn(view);
-        // Of a long strip hardly more than one row of pixels is left, which mixes all that the picture shows.
+        // The thumbnail of a long strip has hardly more than one row of pixels, which mixes all that the picture shows.
         const bool comparable = qMin(thumbnail.width(), thumbnail.height()) >= 4;
         if (!haveSameShape(thumbnail.size(), picture.size()))
             complain(path, "a thumbnail of " + textOf(thumbnail.size()) + " for " + textOf(picture.size()));

@@ -15,7 +15,7 @@
 
 using namespace testing;
 
-// Its tab has no icon to be found by, so the tabs at the window's left edge are tried from the top.
+// The filter's tab has no icon to be found by, so the tabs at the window's left edge are tried from the top.
 static bool openCatalogFilter(int top)
 {
     QPoint tab(activeWindow().place.x() + 10, top);

@@ -329,7 +329,7 @@ private slots:
         QTest::newRow("logout") << true;
     }
 
-    // Of more than the time that an end may take.
+    // The run has more to do than fits into the time that an end may take.
     void aBatchRunDoesNotHoldTheEndUp()
     {
         QFETCH(bool, logout);

@@ -102,7 +102,7 @@ private slots:
         }
     }
 
-    // Those of old machines take few colours, and some only a screen of theirs.
+    // Formats of old machines take few colours, and some only a screen of theirs.
     void everyFormatTakesAPhoto()
     {
         const QImage photo = quadrants(320, 200);

@@ -14,7 +14,7 @@ void fill(ZOV_BITMAP *bitmap, const QImage &image);
 // Smooth, different in every channel and not symmetric.
 QImage gradient(int width, int height, bool withAlpha = false);
 
-// Of single channels, with colours weighted by their alpha; 255 for another size.
+// Between single channels, with colours weighted by their alpha; 255 for another size.
 struct Difference {
     int largest;
     double mean;

@@ -87,7 +87,7 @@ static QRect rectangleOf(const QJsonValue &value)
     return { value["x"].toInt(), value["y"].toInt(), value["width"].toInt(), value["height"].toInt() };
 }
 
-// Of the tree that a Wayland session tells about its windows.
+// `node` is one of the tree that a Wayland session tells about its windows.
 static testing::ActiveWindow focusedIn(const QJsonValue &node)
 {
     if (node["focused"].toBool() && node["pid"].isDouble())

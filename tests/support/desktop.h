@@ -18,7 +18,7 @@ namespace testing {
 // Answers what the tool printed.
 QString xdotool(const QStringList &arguments);
 
-// Its arguments, to which more may be added.
+// xdotool's arguments, to which more may be added.
 QStringList moveTo(const QPoint &point);
 
 // In xdotool's spelling: "ctrl+s", "Return".

@@ -49,7 +49,7 @@ public:
 private:
     const QString object = "/org/freedesktop/portal/desktop";
     const Answer answer;
-    // Of its own, as Qt calls objects of the same connection in another way.
+    // A connection of its own, as Qt calls objects of the same connection in another way.
     QDBusConnection bus = QDBusConnection::connectToBus(QDBusConnection::SessionBus, "portal");
 };
 

@@ -7,7 +7,7 @@
 #include <QDBusMessage>
 #include <QDBusVirtualObject>
 
-// Its only question is for the address of the readers' own bus.
+// Qt asks it only for the address of the readers' own bus.
 class ReaderService : public QDBusVirtualObject {
     QString introspect(const QString &) const override { return {}; }
     bool handleMessage(const QDBusMessage &question, const QDBusConnection &bus) override

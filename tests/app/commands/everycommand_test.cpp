@@ -343,7 +343,7 @@ class EveryCommandTest : public QObject {
         });
     }
 
-    // Of the program, not of this test.
+    // Lists the calls of the program, not of this test.
     static void listDiskCalls(bool on)
     {
         if (const QByteArray list = qgetenv("VISTORIA_DISK_CALLS"); !list.isEmpty())

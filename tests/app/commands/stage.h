@@ -53,7 +53,7 @@ public:
     MyView *view() const;               // the viewer's, or the browser's preview
 
     QString path(const QString &name = {}) const { return folder + '/' + name; }
-    // Of the folder's files: each name with a checksum; and what the catalog has on them.
+    // The names of the folder's files, each with a checksum; and what the catalog has on them.
     QString contents() const;
     QString marks() const;
 

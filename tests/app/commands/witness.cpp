@@ -201,7 +201,7 @@ void Witness::onUrl(const QUrl &url)
 
 bool Witness::eventFilter(QObject *watched, QEvent *event)
 {
-    // Those that show progress end by themselves.
+    // Windows that show progress end by themselves.
     auto *window = event->type() == QEvent::Show ? qobject_cast<QWidget *>(watched) : nullptr;
     if (window && window->isWindow() && (window->inherits("QDialog") || window->inherits("QMenu"))
         && !window->inherits("MyProgressThreadDialog") && !window->inherits("QtCopyDialog") && !isWalkedMenu(window))

@@ -49,7 +49,7 @@ static QByteArray boxOf(const ZOV_METADATA_BLOCK &xmp)
     return size + content;
 }
 
-// Of which only the header finds room in memory
+// Only the header of such a file finds room in memory.
 static const ZOV_FORMAT hugeFormat[]
     = { { "huge", "Takes all memory", "huge", 0, [](ZOV_STREAM *, ZOV_LOAD_CONTEXT *ctx) -> int {
              ZOV_IMAGE_HEADER header = zovCodecHeader(30000, 20000, 3, 8, ZOV_COMPRESSION_OTHER);

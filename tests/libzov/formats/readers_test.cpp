@@ -155,7 +155,7 @@ private slots:
         QVERIFY(fuzzer.waitForFinished(200000));
         const QByteArray printed = fuzzer.readAllStandardError() + fuzzer.readAllStandardOutput();
         QVERIFY2(fuzzer.exitStatus() == QProcess::NormalExit && fuzzer.exitCode() == 0, printed.constData());
-        // Its own first and last line
+        // The fuzzer's own first and last line
         QVERIFY2(printed.count('\n') == 2, printed.constData());
     }
 

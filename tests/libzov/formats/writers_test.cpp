@@ -47,7 +47,7 @@ private slots:
 
         ZOV_LOAD_PARAMS params = loadParams();
         params.formatIndex = format;
-        // Its files don't say how many grey pictures below each other are one.
+        // GROB files don't say how many grey pictures below each other are one.
         if (name == "grob" && bitmap.type == ZOV_GREY)
             params.grobBpp = uint8_t(zovBitsForColors(bitmap.colorsUsed));
         ZOV_FILEINFO info;
@@ -82,7 +82,7 @@ private slots:
         QFETCH(int, mode);
         if (!zovCanLookAtResults(format))
             return;
-        // Of others, the last byte may only fill up.
+        // In other formats, the last byte may only fill up.
         static const QByteArrayList fullToTheEnd = { "jpeg", "png", "gif", "tiff", "webp", "bmp", "emf", "pdf", "ps" };
         const QTemporaryDir folder;
         const QString path = pathIn(folder, format);

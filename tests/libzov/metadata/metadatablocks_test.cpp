@@ -249,7 +249,7 @@ private slots:
         // Behind the picture, as archives used to store them
         const QByteArray oslo = QByteArray::fromHex("1c025a0004") + "Oslo";
         const QByteArray chain = oslo + QByteArray::fromHex("0001 00000013 a1b2c3d4");
-        // Its places are those of a file that has grown since.
+        // The table's places are those of a file that has grown since.
         const QByteArray table = "AXS!" + QByteArray::fromHex("0001 0001 00000000") + "IPTC"
             + QByteArray::fromHex("00000009 00000118") + oslo + "AXS!" + QByteArray::fromHex("00000100 00000000");
         run("cjpeg photo.ppm > plain.jpg");

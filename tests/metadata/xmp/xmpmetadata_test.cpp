@@ -180,7 +180,7 @@ private slots:
         }
     }
 
-    // Of two languages the toolkit overwrites the second, and of two names for one thing it drops the old one.
+    // The toolkit overwrites the second of two languages, and drops the old one of two names for one thing.
     void whatIsNotChangedComesOutAsItWas()
     {
         const auto inLanguages = [](const QByteArray &name, const QByteArray &second) {

@@ -132,7 +132,7 @@ static QImage drawnPhoto()
     return image;
 }
 
-// Of single channels, in pictures of one size with four of them.
+// Between single channels, in pictures of one size with four of them.
 static double meanDifference(const QImage &one, const QImage &other)
 {
     qint64 sum = 0;

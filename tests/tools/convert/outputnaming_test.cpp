@@ -340,7 +340,7 @@ private slots:
         QTEST(questions.size(), "questions");
     }
 
-    // Those of one name are as good as the pages of a file.
+    // Inputs of one name are as good as the pages of a file.
     void skippingGoesOnWhereARunHasEnded()
     {
         settings.overwrite = ConvertSettings::Skip;

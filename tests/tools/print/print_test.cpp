@@ -300,7 +300,7 @@ private slots:
         QFile::remove(pdf);
         QImage shown;
         QObject user;
-        // Its own timer, since the other one is still at the button that opened it.
+        // The print dialog has its own timer, since the other one is still at the button that opened it.
         whileShown<QDialog>(&user, [](QDialog *dialog) {
             if (dialog->inherits("QPrintDialog"))
                 dialog->accept();

@@ -61,7 +61,6 @@ private slots:
         }
     }
 
-    // Those that only move pixels end with exactly the next picture, and begin with the current one.
     void nothingIsDisplaced()
     {
         const QPixmap current = QPixmap::fromImage(noise(400, 200)), next = QPixmap::fromImage(quadrants(400, 200));

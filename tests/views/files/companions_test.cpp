@@ -160,7 +160,7 @@ private slots:
         QTest::newRow("skip all") << taken << "move a.dng"
                                   << "pbSkipAll" << all << "a.dng=old";
         // What other programs put beside a photo: a download from an online album, the edits of a second version.
-        // Of "a_02.jpg" only the sidecar is left.
+        // Only the sidecar of "a_02.jpg" is left.
         const QString downloads = "from/a.jpg from/a.jpg.json from/a_01.jpg.xmp from/a(1).jpg from/a.jpg(1).json "
                                   "from/a_02.jpg.xmp to/";
         const QString first = "a.jpg=a.jpg a.jpg.json=a.jpg.json a_01.jpg.xmp=a_01.jpg.xmp";

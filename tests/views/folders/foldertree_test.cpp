@@ -70,7 +70,7 @@ private slots:
         QDir(folder + "b2").removeRecursively();
         QTRY_COMPARE(children(), "A b3 b10 c");
         QCOMPARE(model->pathname(kept), folder + "b10/");
-        // Of a folder that was never opened
+        // A folder that was never opened
         const QPersistentModelIndex last = model->index(3, 0, at(""));
         QTRY_VERIFY(!model->hasChildren(last));
         make("c/first/");
