@@ -42,7 +42,7 @@ struct CatalogSearch {
 
     QString folder; // as the catalog stores it
     bool withSubfolders = false;
-    bool withBaseFolder = false; // those that are stored under "@" lie inside the folder too
+    bool withBaseFolder = false; // files that are stored under "@" lie inside the folder too
     QString basePath;
 
     QStringList names; // wildcards for the whole name, or a regular expression for a part of it; empty for all

@@ -18,11 +18,11 @@ public:
 
     platform::WriteAs as;
     QString sourcePath;       // whose attributes and dates count; empty: the target's own
-    bool isLaterPage = false; // of that file, whose first one has the description
+    bool isLaterPage = false; // not the source's first page, which has the description
     bool isInPlace = false;   // the target is the shown file
     bool isPart = false;      // of the shown picture, whose marks don't go along
     MetadataEdits edits;      // which the shown file doesn't have yet
-    EditedMetadata read;      // of that file, without them
+    EditedMetadata read;      // the shown file's metadata, without these edits
     ForgetOldPixels forgetOldPixels = nullptr;
     int status = ZOV_OK;
     bool sidecarFollows = true; // else it had to and could not be written

@@ -82,7 +82,7 @@ public:
     void startJob(QWidget *parent);
 
     QStringList folders;
-    bool onlyUnclassified = true; // of what has gone, entries that the user has classified stay
+    bool onlyUnclassified = true; // entries of lost files stay if the user has classified them
 
 protected:
     void run() override;

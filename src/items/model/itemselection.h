@@ -68,7 +68,7 @@ public:
     QStringList localFilePaths() const;
     QModelIndex modelIndex(int i) const { return at(i).modelIndex(); }
     int row(int i) const { return at(i).row(); }
-    QVector<int> rows() const; // of those that are still in the list
+    QVector<int> rows() const; // of the files that are still in the list
     QUrl url(int i) const;     // only a remote one
     bool containsFile(const QString &path, bool lowerCase = false) const;
 

@@ -45,7 +45,7 @@ private:
 
     ItemSelection files;
     QString name;
-    QString current; // of the files, the one with the page
+    QString current; // the one of the files that has the page
     int page = -1;
     Bitmap shown;
     ZovFileInfo info; // of the file that it came from

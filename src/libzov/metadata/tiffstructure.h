@@ -107,7 +107,7 @@ struct TiffDirectory {
     uint64_t next = 0;
     std::vector<TiffEntry> entries; // without those of unknown type or outside the data
 
-    std::vector<uint16_t> lostTags; // of those left out
+    std::vector<uint16_t> lostTags; // of entries that are left out
     bool isCutOff = false;          // the data end within the entries
 
     const TiffEntry *find(int tag) const;

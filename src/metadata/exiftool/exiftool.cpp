@@ -13,7 +13,7 @@ namespace {
 
 constexpr int startTimeout = 30000;
 constexpr int replyTimeout = 5 * 60 * 1000;
-constexpr qint64 slowestBytesPerMs = 2000; // of a film that is copied on a memory card
+constexpr qint64 slowestBytesPerMs = 2000; // when a film is copied on a memory card
 constexpr int endTimeout = 2000;
 
 QThreadStorage<ExifTool *> threadDrivers;

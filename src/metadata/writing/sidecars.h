@@ -12,7 +12,7 @@ struct Sidecar {
 
     QString path;
     QByteArray packet; // empty when the file can't be read
-    QByteArray second; // of another sidecar, which counts like what the picture itself says
+    QByteArray second; // another sidecar's packet, which counts like what the picture itself says
     bool isKnown = true; // false when there seems to be none, but neither is the picture: its disk may have gone
 };
 

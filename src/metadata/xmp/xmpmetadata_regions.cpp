@@ -70,7 +70,7 @@ struct RegionSchema {
     const char *uri;
     const char *root;
     FieldReader readField;
-    const char *name; // of a region without one
+    const char *name; // where a region without a name gets one
     bool givesCentre;
     const char *rectangle; // how the paths of its fields end, but for a letter
     const char *letters;   // left, top, width, height; null for one field with all four

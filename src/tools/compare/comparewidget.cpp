@@ -50,7 +50,7 @@ void CompareWidget::createToolBar()
             autoFitAction = action;
         return box;
     };
-    bar->setStyleSheet("QToolBar { spacing: 7px }"); // its own is for icons
+    bar->setStyleSheet("QToolBar { spacing: 7px }"); // the style's own spacing is for icons
     autoFit = addBox(tr("Auto fit"));
     grid = addBox(tr("Grid"));
     info = addBox(tr("Info"));

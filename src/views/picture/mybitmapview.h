@@ -433,7 +433,7 @@ private:
     BitmapResizeThread resizeThread;
     int resizeRequestId = 0;
     QImage preparedImage;
-    QImage reducedImage; // of the one whose cache key follows
+    QImage reducedImage; // of the image whose cache key follows
     qint64 reducedKey = 0;
     GridSettings grid;
     bool gridShown = false;

@@ -62,7 +62,7 @@ private:
     QVector<Frame> frames;
     bool complete = false, hasDelays = false;
     std::atomic<bool> stopped{ false };
-    Bitmap last;  // of the reader
+    Bitmap last;  // the frame that was read last, for the reader alone
     Bitmap model; // the first one
     qint64 size = 0;
 };

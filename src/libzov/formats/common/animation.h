@@ -48,7 +48,7 @@ public:
 private:
     const ZovFrameSink &sink;
     int sent = 0;
-    int width = 0, height = 0, type = 0; // of the first
+    int width = 0, height = 0, type = 0; // of the first frame
 };
 
 // A whole loader: `send` reads the opened file. A damaged one is shown as far as it goes.

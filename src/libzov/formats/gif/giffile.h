@@ -32,7 +32,7 @@ struct GifFile {
     GifKind kind;
     int width, height, background;
     std::vector<GifImage> images; // the first ones, at least one
-    int imageCount = 0;           // of all
+    int imageCount = 0;           // of all images
     std::vector<std::string> comments;
     std::string xmp;
     int64_t unknownBytes = 0; // in extensions

@@ -19,7 +19,7 @@ struct GimpKind {
 
 static constexpr GimpKind brushKind = { "GIMP", 2, 28, "Gimp Brush" };
 static constexpr GimpKind patternKind = { "GPAT", 1, 24, "Gimp Pattern" };
-static constexpr std::string_view patternName("Pattern\0", 8); // of those that we write
+static constexpr std::string_view patternName("Pattern\0", 8); // of patterns that we write
 
 template <const GimpKind &kind>
 static int loadGimp(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)

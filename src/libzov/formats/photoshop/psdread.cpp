@@ -47,7 +47,7 @@ struct Document {
     size_t firstLayerChannels = 0;
     bool namesExtraChannels = false, declaresTransparency = false, hasLayers = false, hasPaths = false,
          hasNotes = false;
-    std::vector<Layer> layers; // those with pixels
+    std::vector<Layer> layers; // only layers with pixels
     bool isOneLayer = false;   // which is the whole picture, and there only for the transparency
 };
 

@@ -40,7 +40,7 @@ private:
     std::list<std::unique_ptr<Buffer>> buffers; // the compositor may still read some of them
     Buffer *current = nullptr;
     QRect inner;    // the pixels within the frame
-    QImage content; // those of the current buffer
+    QImage content; // these pixels in the current buffer
     QSize contentSize;
     QRegion unflushed;
     bool isPainting = false;

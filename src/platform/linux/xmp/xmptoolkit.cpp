@@ -147,7 +147,7 @@ QByteArray textOf(void *handle, XmpLayout layout)
 {
     const bool isCompact = layout == XmpLayout::Compact;
     const uint32_t options = isCompact ? XMP_SERIAL_USECOMPACTFORMAT | XMP_SERIAL_OMITALLFORMATTING : 0;
-    const uint32_t padding = isCompact ? 1 : 0; // of 0, the toolkit makes 2 KB
+    const uint32_t padding = isCompact ? 1 : 0; // the toolkit takes 0 for 2 KB
     Session session;
     Text text;
     require(xmp_serialize_and_format(meta(handle), text, options, padding, "", "", 0));

@@ -27,7 +27,7 @@ public:
         int finishedInputs = 0; // fewer than there are after a stop
         int loadedCount = 0;    // pages
         int writtenCount = 0;
-        int overwrittenCount = 0; // of those written
+        int overwrittenCount = 0; // of the written files
         int skippedCount = 0;
         int stayedOriginals = 0; // that were to be deleted or replaced
     };

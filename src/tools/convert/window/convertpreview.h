@@ -30,7 +30,7 @@ public:
     ~ConvertPreview() override;
 
     void setFiles(ItemModel *files);
-    std::function<QList<ProcessEntry>()> listActions; // those that are switched on
+    std::function<QList<ProcessEntry>()> listActions; // the actions that are switched on
     std::shared_ptr<const ActionRegistry> registry;   // theirs
 
     // Off: only the picture itself is shown, and "Apply actions" works once.

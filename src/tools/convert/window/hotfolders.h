@@ -66,7 +66,7 @@ private:
     QMap<QString, Folder> folders; // by path, without the last "/"
     QStringList extensions;
     Files newFiles;
-    QStringList wholeFiles; // of the new ones
+    QStringList wholeFiles; // those of newFiles that have stopped growing
     // By folder, which may not be watched yet, and path
     std::map<QString, std::map<QString, ShownVersion>> results;
     QStringList changedFolders;

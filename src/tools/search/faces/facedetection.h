@@ -12,7 +12,7 @@
 struct TagEntry {
     FaceRegion region; // relative to the shown picture
     QImage face;       // 128 x 128
-    int stored = -1;   // its place among those of the file, where it stands there
+    int stored = -1;   // the region's place among those of the file; -1: a new one
 };
 
 struct TagFutureResult {

@@ -13,7 +13,7 @@ struct CopyAttempt {
     bool overwrite;
     bool merge;               // a folder into the one that is there
     bool removeFailed;        // an earlier attempt has made the copy
-    platform::WriteAs copied; // of this source
+    platform::WriteAs copied; // the source, as that attempt has found it
     QtFileCopier::Error error = QtFileCopier::NoError;
 };
 
