@@ -170,7 +170,7 @@ void Lumora::openHandedOver()
 
 void Lumora::closeEvent(QCloseEvent *event)
 {
-    // It would keep mouse and keys from the questions, and the program from ending: its picture counts as a window.
+    // A drag would keep mouse and keys from the questions, and the program from ending: its picture counts as a window.
     QDrag::cancel();
     const QByteArray geometry = modes->geometryToKeep();
     const bool confirmed = tabs->count() < 2

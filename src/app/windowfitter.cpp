@@ -103,7 +103,7 @@ void WindowFitter::onCurrentPageChanged()
     auto *browser = qobject_cast<BrowserWindow *>(tabs->currentWidget());
     if (!browser || !previousGeometry.isValid())
         return;
-    // It may be older than this start, and from a larger screen, or from one beside this.
+    // The geometry may be older than this start, and from a larger screen, or from one beside this.
     const QRect before = std::exchange(previousGeometry, {}), room = WindowPlace::roomFor(window);
     const QSize size = before.size().boundedTo(room.size());
     const bool stays = size == before.size() && room.contains(before.center());

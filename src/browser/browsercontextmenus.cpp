@@ -55,7 +55,7 @@ void BrowserContextMenus::showCommands(const QStringList &names, const QPoint &g
     execAndDelete(parts.menu->createMenu(names), globalPosition);
 }
 
-// It looks into the files for the programs that open them.
+// The desktop's menu looks into the files for the programs that open them.
 static void showDesktopMenu(const QStringList &paths, const QPoint &globalPosition, QWidget *window)
 {
     if (askForFacts(paths.first()))

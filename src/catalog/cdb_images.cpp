@@ -61,8 +61,8 @@ static bool readStoredMeta(
     return meta && readCatalogMeta(info, itemFlags, *meta, sidecarDates);
 }
 
-// It was still being copied, and its keywords are to come. Where texts had been read, the user may have taken their
-// keywords away here since.
+// The file was still being copied, and its keywords are to come. Where texts had been read, the user may have taken
+// their keywords away here since.
 static bool wasCutShort(const ZovFileInfo &file)
 {
     const ZOV_FILEINFO &info = file.info;

@@ -6,7 +6,7 @@
 
 class MultipartBody {
 public:
-    // It grows while any part contains it.
+    // The boundary grows while any part contains it.
     explicit MultipartBody(const QByteArray &boundary);
 
     void addField(const QString &name, const QString &value);

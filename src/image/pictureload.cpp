@@ -150,7 +150,7 @@ static int copyHeldPicture(const PictureSource &source, const PictureUse &use, Z
 {
     if (int status = zovCloneBitmap(source.bitmap.zovBitmap(), picture))
         return status;
-    // They show what a file holds, and these pixels are in none.
+    // Pictures in the metadata show what a file holds, and these pixels are in none.
     forgetOldPictures(&picture->metadata);
     if (use.colors == LoadColors::Srgb && zovFindIccBlock(picture->metadata))
         zovConvertIcc(picture, nullptr, "*sRGB", 0, 0, 0);

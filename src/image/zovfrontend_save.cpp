@@ -172,7 +172,7 @@ static void rebuildExifThumbnail(ZOV_BITMAP *image)
         zovFlattenAlpha(&reduced, nullptr, white);
     else if (reduced.type != ZOV_RGB)
         zovChangeColorDepth(&reduced, nullptr, ZOV_TO_RGB);
-    // It has no profile of its own, so readers take the picture's.
+    // The thumbnail has no profile of its own, so readers take the picture's.
     const Bitmap thumbnail(&reduced);
 
     const int largestThumbnail = 65000;

@@ -152,7 +152,7 @@ static Readers &readers()
 
 void readAside(const std::function<void()> &read)
 {
-    // They use settings and libraries that go with the program.
+    // Readers use settings and libraries that go with the program.
     [[maybe_unused]] static const bool prepared = (qAddPostRoutine([] { waitForReaders(lastPatienceMs); }), true);
     static QThreadPool *const pool = newDiskPool(10000); // any number may hang, and none holds up the next
     {

@@ -15,7 +15,7 @@ QString ArchiveFeed::take(const QString &entryPath, const std::atomic<bool> &sto
     }
     const bool isFresh = !reader;
     const QString file = walkTo(innerPath, stop);
-    // It may have been passed over.
+    // The file may have been passed over.
     return file.isEmpty() && !isFresh && !stop ? walkTo(innerPath, stop) : file;
 }
 

@@ -157,7 +157,7 @@ void CategoryModel::saveToCatalog()
             rows.append(file->row());
             continue;
         }
-        // It has left the list since the box was clicked.
+        // The file has left the list since the box was clicked.
         for (int tagId : added)
             catalog->assignTagRaw(file.key(), tagId);
         for (int tagId : removed)

@@ -300,7 +300,7 @@ void ItemData::takeWrittenFile(const WrittenFile &file)
     takeMetadata(file.info);
     // The loader reads the rest, and decides between the file's marks and the catalog's.
     setFlags(ThumbnailLoaded, has(ThumbnailLoaded) && file.change == Written::Marks);
-    // It has not come to this file yet, or came while it was being written, and the catalog lacks what it says.
+    // The loader has not come to this file yet, or came while it was being written, and the catalog lacks what it says.
     if (!wasRead)
         setFlags(ThumbnailLoaded | InfoRead, false);
     if (file.change == Written::Metadata)

@@ -56,7 +56,7 @@ static QStringList replacedNames(const FileOperation::File &file, const QString 
     return names;
 }
 
-// They go only when the other file has its name.
+// What is replaced goes only when the other file has its name.
 static bool renameOver(const FileOperation::File &file, const QString &newName)
 {
     const QString folder = file.folderPath(), target = folder + newName;

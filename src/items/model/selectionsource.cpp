@@ -24,7 +24,7 @@ static QVector<int> taggedRows(const ItemModel *model)
     return rows;
 }
 
-// They stay when nothing else is there.
+// Extras stay when nothing else is there.
 static void removeExtras(QVector<int> &rows, const ItemModel *model, int flags)
 {
     const auto firstExtra = std::stable_partition(rows.begin(), rows.end(), [=](int row) {

@@ -27,7 +27,7 @@ public:
     // Null while it is being fetched; restored() follows then.
     static const QImage *use(const std::shared_ptr<Picture> &picture, const ItemData &item);
 
-    // They are shown in another size now. Each is fetched again when a view asks for it, and serves until then.
+    // Thumbnails are shown in another size now. Each is fetched again when a view asks for it, and serves until then.
     void outdate();
 
     qint64 budget = 128 << 20; // bytes

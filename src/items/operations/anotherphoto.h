@@ -30,5 +30,5 @@ bool isAnotherPhoto(const QString &newcomer, const QString &replaced);
 void makeRoomForRawFile(
     const QString &file, const QString &newPath, const QSet<QString> &leavingPaths, CompanionFinder &finder);
 
-// They may hold work, so they can be fetched back from the trash.
+// Sidecars may hold work, so they can be fetched back from the trash.
 void discardSidecars(const QStringList &paths);

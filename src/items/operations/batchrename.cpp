@@ -298,7 +298,7 @@ static QString changeNames(std::vector<NameChange> &changes, const std::function
     return {};
 }
 
-// It shows the old name, in case the program never gets to the second step, and companions stay together by it.
+// Shows the old name, in case the program never gets to the second step, and companions stay together by it.
 static QString temporaryName(const QString &prefix, int number, const QString &oldName)
 {
     const QString name = prefix + oldName;

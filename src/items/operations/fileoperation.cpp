@@ -132,7 +132,7 @@ bool FileOperation::deleteFiles(const QList<FileBase *> &files, bool toRecycleBi
             file->done = mayBegin(file->filePath(), work.stop) && removeFromDisk(*file, toRecycleBin, marks, work.stop);
             file->failed = !file->done && !work.stop;
         }
-        // It may have been stopped because the disk has died.
+        // The work may have been stopped because the disk has died.
         const bool answers = answersSoon(files.first()->filePath());
         if (answers)
             sidecars = deleteLeftSidecars(files, toRecycleBin);

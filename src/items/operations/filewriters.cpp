@@ -202,7 +202,7 @@ Written writeDescription(const QString &path, const QString &description, const 
     return change == Written::Failed && !isMissing ? Written::Nothing : change;
 }
 
-// It overwrites the date tags that a JPEG file has, and adds none.
+// The library overwrites the date tags that a JPEG file has, and adds none.
 static bool libraryCanWriteDates(const QString &path, const EditedMetadata &metadata, const NewFileDates &dates)
 {
     const int wanted = (dates.taken.isValid() ? ZOV_EXIF_DATE_TAKEN : 0)

@@ -1,5 +1,5 @@
-// They write one file on the disk, and its sidecar, and answer what has changed. ItemProcess::rewriteFiles() tells the
-// lists and the catalog of it. They ask nothing and show nothing. Any thread.
+// These functions write one file on the disk, and its sidecar, and answer what has changed. ItemProcess::rewriteFiles()
+// tells the lists and the catalog of it. They ask nothing and show nothing. Any thread.
 #pragma once
 
 #include "items/operations/writtenfile.h"

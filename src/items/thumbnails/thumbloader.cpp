@@ -59,7 +59,7 @@ void ThumbLoaderThread::setFileList(const QString &path, const QVector<ItemData 
     platform::trace("### ThumbLoaderThread :: setFileList(%d)\n", items.size());
     stop();
     QMutexLocker lock(&mutex);
-    // It remembers its last answer, and the rules may have changed since.
+    // A permission remembers its last answer, and the rules may have changed since.
     permission = std::make_shared<CatalogPermission>();
     archive.reset();
     catalog = database;

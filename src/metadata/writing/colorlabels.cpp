@@ -26,7 +26,7 @@ static QString digikamNumber(int label)
     return QString::number(label >= 0 && label < int(std::size(digikamNumbers)) ? digikamNumbers[label] : 0);
 }
 
-// It counts from 0.
+// darktable counts from 0.
 static int labelOfList(const QStringList &numbers)
 {
     return numbers.value(0).isEmpty() ? 0 : numbers.first().toInt() + 1;
@@ -56,7 +56,8 @@ void setColorLabel(XmpMetadata &xmp, int label, const MetadataUpdateOptions &opt
     if (labelOfText(xmp.value("xmp.Label"), options) != label)
         xmp.setLabel(options.colorLabels.value(label).writeValue);
     xmp.setValue("dt.colorlabels", QString());
-    // It sees no other sign of those without a text, and another computer's catalog none of a label that has gone.
+    // digiKam sees no other sign of labels without a text, and another computer's catalog none of a label that has
+    // gone.
     const bool needsNumber = label >= firstWithoutText && label < int(std::size(digikamNumbers));
     if (!xmp.value("digiKam.ColorLabel").isEmpty() || (needsNumber && isOfDigikam(xmp)) || isRemoved)
         xmp.setValue("digiKam.ColorLabel", digikamNumber(label));

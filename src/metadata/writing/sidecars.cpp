@@ -90,7 +90,7 @@ static bool mayHaveSidecar(const PathParts &file, const MetadataUpdateOptions &o
     return isPictureOrFilm(file.fileName()) && options.sidecarFlags.value(sidecarFlagIndex(file.extension));
 }
 
-// It names its picture, so nobody else reads it.
+// Whether the sidecar names its picture, so that nobody else reads it.
 static bool isAddressed(const Sidecar &sidecar)
 {
     return sidecar.packet.contains("photoshop:SidecarForExtension");

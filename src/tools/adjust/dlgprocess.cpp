@@ -162,7 +162,7 @@ void DlgProcess::resizeEvent(QResizeEvent *event)
 void DlgProcess::onPanelChanged()
 {
     valuesAreApplied = false;
-    // It may have put in other controls.
+    // The panel may have put in other controls.
     moveToEndOfTabOrder({ ui->pbApply, ui->pbUndo, ui->buttonBox });
     if (!loadingPreset)
         forgetPreset();

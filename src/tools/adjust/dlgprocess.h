@@ -26,7 +26,7 @@ public:
     bool exec(BitmapViewProcess &edited) override;
 
     void setPanelFramed(bool framed);
-    // It grows with the dialog.
+    // The panel grows with the dialog.
     void setPanelExpanding();
     // Before exec().
     void setPresetsVisible(bool visible, bool builtInSelectable);

@@ -66,7 +66,7 @@ bool DlgSetDpi::exec(Bitmap &image)
         && chosen != QPoint(exifX, exifY);
     if (!accepted || chosen.isNull() || (chosen == QPoint(image.xDpi(), image.yDpi()) && !changesExif))
         return false;
-    // It may be shared with another tab or with the browser's preview.
+    // The image may be shared with another tab or with the browser's preview.
     image.detach();
     image.setDpi(chosen.x(), chosen.y(), ui->cbExif->isChecked());
     return true;

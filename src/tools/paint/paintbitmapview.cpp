@@ -36,7 +36,7 @@ private:
     const int from, to;
 };
 
-// It is pushed when the item has changed already, while the user may be typing its text.
+// Pushed when the item has changed already, while the user may be typing its text.
 class ChangeStep : public QUndoCommand {
 public:
     ChangeStep(PaintBitmapView *view, PaintItem *item, const PaintState &before, const QObject *control,

@@ -53,7 +53,7 @@ void PaintRectItem::setShape(const QPolygon &corners)
 
 bool PaintRectItem::isEmpty()
 {
-    // It may have been drawn upwards or to the left.
+    // The rectangle may have been drawn upwards or to the left.
     rect = rect.normalized();
     updateHandles();
     return rect.isEmpty();

@@ -16,7 +16,7 @@ static AddOnEntry parseEntry(const QJsonObject &object, bool isPlugIn)
 {
     AddOnEntry entry;
     entry.isPlugIn = isPlugIn;
-    // They become lines of the record.
+    // Name and version become lines of the record.
     entry.name = object["name"].toString().simplified();
     entry.version = object["version"].toString().simplified();
     entry.description = object["description"].toString();

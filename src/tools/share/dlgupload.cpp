@@ -160,7 +160,7 @@ void DlgUpload::upload()
 
     setUploading(true);
     if (service() == photoService) {
-        // It can't be cancelled.
+        // This upload can't be cancelled.
         ui->buttonBox->button(QDialogButtonBox::Ok)->setEnabled(false);
         ensureFlickr()->setToken(ui->cbUser->currentData().toString());
         flickr->upload(QFileInfo(picture.path).fileName(), file);

@@ -1,8 +1,8 @@
 // One connection to an FTP server. The calls wait; a callback is asked all the while whether to go on.
 // For one thread at a time.
 //
-// It is encrypted where the server offers that. A server that can't do it, or not for the files, is served all the
-// same, unless the profile insists.
+// The connection is encrypted where the server offers that. A server that can't do it, or not for the files, is served
+// all the same, unless the profile insists.
 #pragma once
 
 #include <QCoreApplication>

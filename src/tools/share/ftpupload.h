@@ -32,7 +32,7 @@ public:
     // To be asked when it has finished. Files that can't be read are passed over: they are handled, but not sent.
     int handledFiles() const { return handled; }
     bool hasSentAll() const { return sent == files.size(); }
-    // It may go on without the next file.
+    // The upload may go on without the next file.
     bool hasStoppedAtFile() const { return stoppedAtFile; }
     // The next file may lie on the server in part.
     bool hasBrokenOff() const { return brokenOff; }

@@ -123,7 +123,7 @@ static std::optional<QStringList> privateTags(const QString &file)
               "-DocumentName", "-PageName", "-HostComputer", "-TargetPrinter", "-Make", "-OwnerName", "-*SerialNumber",
               "-OriginalRawFileName", "-DateTimeOriginal", "-CreateDate", "-CreationDate", "-ModifyDate", "-GPS:all",
               "-*GPS*", "-LocationInformation", "-LocationName", "-Keys:all", "-IPTC:all", "-XMP:all", "--XMPToolkit" };
-    // They describe a phone's gain map or depth map, which stays.
+    // These groups describe a phone's gain map or depth map, which stays.
     for (const char *group : { "HDRGainMap", "hdrgm", "apdi", "depthData", "depthBlurEffect", "portraitEffectsMatte",
              "semanticSegmentationMatte" })
         command << QByteArray("--XMP-") + group + ":all";

@@ -16,7 +16,7 @@ QFont TextObject::font() const
     return font;
 }
 
-// It grows with the letters, or it would not be seen on a large photo.
+// The border grows with the letters, or it would not be seen on a large photo.
 int TextObject::borderSize() const
 {
     return qMax(1, font().pixelSize() / 24);

@@ -71,7 +71,7 @@ Bitmap &BitmapProcessObject::process(Bitmap &result, const Bitmap &source, const
     const uint16_t origin = record->origin;
     zovCopyBitmapProperties(record, source.zovBitmap());
     record->origin = origin;
-    // Their profiles don't describe RGB pixels.
+    // Profiles of grey and CMYK pictures don't describe RGB pixels.
     if (source.type() & (ZOV_GREY | ZOV_CMYK))
         result.cleanMetadata(Bitmap::CleanIcc);
     return result;

@@ -16,7 +16,7 @@ class BookmarksMenu : public ModelMenu {
 public:
     explicit BookmarksMenu(QWidget *parent = nullptr);
 
-    // They stand above the favourites and stay the caller's, who must not make the menu their parent.
+    // The actions stand above the favourites and stay the caller's, who must not make the menu their parent.
     void setInitialActions(const QList<QAction *> &actions);
 
 signals:

@@ -312,7 +312,7 @@ bool MyBitmapView::commitSelectionDrag()
         dropSelection();
         return false;
     }
-    // It was drawn turned around the old centre, and from now on turns around its own.
+    // The area was drawn turned around the old centre, and from now on turns around its own.
     if (selection.isRotated() && hitZone != InsideSelection)
         area.translate(turnedAround(area.center(), selection.rect.center(), selection.angle) - area.center());
     selection.rect = area;

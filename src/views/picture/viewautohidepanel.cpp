@@ -217,7 +217,7 @@ void ViewAutoHidePanel::closePanels()
         delete std::exchange(infoPanel, {}).frame;
     }
     if (verticalSplitter) {
-        // It leaves the splitter first; the window then deletes the central widget that it replaces.
+        // The central widget leaves the splitter first; the window then deletes the one that it replaces.
         central->setParent(window);
         window->setCentralWidget(central);
         central->show();

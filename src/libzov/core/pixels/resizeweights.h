@@ -8,7 +8,7 @@ class ZovResizeWeights {
 public:
     ZovResizeWeights(int sourceSize, int targetSize, int method);
 
-    // They add up to 1 and are followed by zeros up to `stride`.
+    // The weights add up to 1 and are followed by zeros up to `stride`.
     const float *of(int target) const { return &weights[size_t(target) * stride]; }
 
     int stride; // a multiple of 4

@@ -16,7 +16,7 @@ static int readRun(FILE *file, uint8_t *value)
     return byte == EOF ? -1 : code >= runFlag ? code & longestRun : 1;
 }
 
-// It follows the pixels, but some programs put padding in between. Without one the stream stays where it is.
+// The palette follows the pixels, but some programs put padding in between. Without one the stream stays where it is.
 static bool readLargePalette(ZOV_STREAM *stream, uint8_t *palette)
 {
     const int64_t endOfPixels = zovTell(stream), lastPlace = stream->size - 769;

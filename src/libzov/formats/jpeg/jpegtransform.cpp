@@ -401,7 +401,7 @@ static int cleanFirstPicture(ZOV_JPEG_SECTIONS *list, JpegRecoded *picture, int 
     entries.erase(
         std::remove_if(entries.begin(), entries.end(), [flags](auto &entry) { return isCleanedAway(entry, flags); }),
         entries.end());
-    // They belong to the picture, which would lie on its side or turn dull.
+    // Orientation and colour space belong to the picture, which would lie on its side or turn dull.
     if ((orientation > 1 || adobeRgb) && !list->findExif() && !list->addExif(orientation, adobeRgb))
         return ZOV_NO_MEMORY;
     const int stripped

@@ -31,7 +31,7 @@ static void letDesktopPick(QColorDialog *dialog)
 {
     const auto buttons = dialog->findChildren<QPushButton *>();
     for (QPushButton *button : buttons) {
-        // It has no name, and its text is another one in each language.
+        // The button for the screen's colours has no name, and its text is another one in each language.
         if (!QObject::disconnect(button, SIGNAL(clicked()), dialog, SLOT(_q_pickScreenColor())))
             continue;
         QObject::connect(button, &QPushButton::clicked, dialog, [dialog] { pickColor(dialog); });

@@ -32,7 +32,8 @@ double platform::desktopDpi()
         return qEnvironmentVariableIntValue("QT_FONT_DPI");
     if (qEnvironmentVariableIsSet("WAYLAND_DISPLAY"))
         return 0;
-    // It stays open: a server whose last client leaves starts afresh, and would refuse the toolkit meanwhile.
+    // The connection stays open: a server whose last client leaves starts afresh, and would refuse the toolkit
+    // meanwhile.
     static xcb_connection_t *const connection = xcb_connect(nullptr, nullptr);
     if (xcb_connection_has_error(connection))
         return 0;

@@ -174,7 +174,7 @@ bool platform::seesWindows()
     return QX11Info::isPlatformX11() && qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY");
 }
 
-// It was made for us alone, and lies among the user's pictures on some desktops.
+// The file was made for us alone, and lies among the user's pictures on some desktops.
 static QImage takePicture(const QString &path, const QDateTime &asked)
 {
     const QImage picture(path);
@@ -198,7 +198,7 @@ QRect platform::placeOfScreen(const QScreen *screen, const QSize &desktop)
 {
     if (seesWindows())
         return screenArea(screen);
-    // It has one scale for all screens.
+    // The desktop's picture has one scale for all screens.
     const QRect all = screen->virtualGeometry(), part = screen->geometry().translated(-all.topLeft());
     const qreal x = qreal(desktop.width()) / all.width(), y = qreal(desktop.height()) / all.height();
     return QRectF(part.x() * x, part.y() * y, part.width() * x, part.height() * y).toRect();

@@ -130,8 +130,8 @@ void WaylandWindow::setGeometry(const QRect &geometry)
     const bool isElsewhere
         = window()->isVisible() && shellSurface() && geometry.topLeft() != this->geometry().topLeft();
     if (isElsewhere && window()->type() == Qt::Popup) {
-        // It stays where the desktop has put it. Qt wants to move a list of suggestions with each key, and would take
-        // the mouse beside it for one in it.
+        // The popup stays where the desktop has put it. Qt wants to move a list of suggestions with each key, and would
+        // take the mouse beside it for one in it.
         const QRect place(this->geometry().topLeft(), geometry.size());
         QPlatformWindow::setGeometry(geometry); // Qt hears only of what differs from it
         QWindowSystemInterface::handleGeometryChange<QWindowSystemInterface::SynchronousDelivery>(window(), place);

@@ -158,7 +158,7 @@ QByteArray inUtf8(const QByteArray &packet)
     if (!bigEndian && !packet.startsWith("\xFF\xFE") && !packet.mid(1).startsWith('\0'))
         return packet.startsWith(byteOrderMark) ? packet.mid(byteOrderMark.size()) : packet;
     const QByteArray text = QTextCodec::codecForName(bigEndian ? "UTF-16BE" : "UTF-16LE")->toUnicode(packet).toUtf8();
-    // It names the encoding.
+    // The declaration names the former encoding.
     return text.startsWith(declaration) ? text.mid(text.indexOf('<', 1)) : text;
 }
 

@@ -210,7 +210,7 @@ void ConvertPreview::showBusy(bool busy)
 
 void ConvertPreview::onSourceLoaded(const QString &path, const Bitmap &bitmap, const ZovFileInfo &info)
 {
-    // It comes once, also for later requests for the same picture.
+    // The answer comes once, also for later requests for the same picture.
     if (path != previewSource)
         return;
     sourceInfo = info;

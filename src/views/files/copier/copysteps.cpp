@@ -186,7 +186,7 @@ struct CopyDirNode : ChainNode {
         const QFileInfo from(source), to(destination);
         if (!from.isDir())
             return fail(QtFileCopier::SourceIsFile);
-        // It was listed as empty, and would be reported as copied.
+        // The folder was listed as empty, and would be reported as copied.
         if (!from.isReadable())
             return fail(QtFileCopier::CannotOpenSource);
         if (!to.dir().exists())

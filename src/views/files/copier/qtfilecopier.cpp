@@ -115,7 +115,7 @@ static QFileInfoList entriesInCopyOrder(const QString &folder)
     std::sort(plainFiles, entries.end(), [&](const QFileInfo &one, const QFileInfo &other) {
         return places.value(one.fileName()) < places.value(other.fileName());
     });
-    // It goes only when the files that it describes have gone.
+    // The description file goes only when the files that it describes have gone.
     std::stable_partition(plainFiles, entries.end(),
         [](const QFileInfo &file) { return file.fileName().compare(descriptionFileName, Qt::CaseInsensitive) != 0; });
     return entries;
