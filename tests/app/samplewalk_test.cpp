@@ -1,7 +1,7 @@
 // Walks through folders of pictures as a user would: the thumbnails, each file in the preview with every page of
 // the info pane, each file in a viewer. What the image library reads must be shown in all three, and alike.
 //
-// It takes the folders of tests/read. With VISTORIA_WALK set it takes those of VISTORIA_SAMPLES whose names match
+// The test takes the folders of tests/read. With VISTORIA_WALK set it takes those of VISTORIA_SAMPLES whose names match
 // that regular expression ("." for all). Each folder is copied first.
 #include "browser/browserwindow.h"
 #include "core/mythumbsettings.h"

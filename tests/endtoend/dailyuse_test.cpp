@@ -368,7 +368,7 @@ private slots:
         QVERIFY(quits(program));
     }
 
-    // It may lie over the menus, and Qt can't move it there.
+    // The bar may lie over the menus, and Qt can't move it there.
     void aDetachedToolBarIsMovedByItsTitle()
     {
         if (!home->isOnWayland())

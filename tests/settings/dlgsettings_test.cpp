@@ -34,7 +34,7 @@ static QVariantMap recordValues()
     for (const QString &key : store.allKeys())
         values[key] = store.value(key);
 
-    // Their defaults have bits that stand for nothing.
+    // The filters' defaults have bits that stand for nothing.
     const QPair<const char *, uint> masks[]
         = { { "Browser/customFilter", 0xFF7 }, { "Browser/thumbnailFilter", 0xED5 }, { "Viewer/viewFilter", 0xC57 } };
     for (const auto &[key, meaningful] : masks)

@@ -14,7 +14,7 @@ public:
     // The programs lose their display.
     ~WaylandSession();
 
-    // It neither hears nor shows anything meanwhile.
+    // The session neither hears nor shows anything meanwhile.
     void setBusy(bool busy);
 
     // What a program needs that shall have no other display.

@@ -639,7 +639,7 @@ private slots:
         f.trigger("cmd_pageNext");
         QCOMPARE(f.window->bitmapView()->currentPage(), 1);
         QVERIFY(f.window->bitmapView()->hasImage());
-        // It can be changed in the picture, but in no file.
+        // The rating can be changed in the picture, but in no file.
         QVERIFY(!f.window->commands()->action("cmd_ratingM")->isEnabled());
         QVERIFY(f.window->commands()->action("cmd_ratingM")->toolTip().contains("archive"));
     }

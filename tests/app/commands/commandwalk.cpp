@@ -19,7 +19,7 @@ using Visit = std::function<void(const Actions &)>;
 
 const char walkedProperty[] = "walked";
 
-// It has entries, or is a command itself, or both like a split button.
+// A place has entries, or is a command itself, or both like a split button.
 struct Place {
     QString name;
     std::function<void(const Visit &)> open = nullptr;

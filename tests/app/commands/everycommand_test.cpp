@@ -67,7 +67,7 @@ static void copyImage(Stage &)
     QApplication::clipboard()->setImage(quadrants(30, 20));
 }
 
-// It comes last until the list is sorted again.
+// The file comes last until the list is sorted again.
 static void addFile(Stage &stage)
 {
     QFile::copy(stage.path("nice.jpg"), stage.path("added.jpg"));

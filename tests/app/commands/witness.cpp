@@ -217,7 +217,7 @@ void Witness::cancel(QWidget *window)
     happened.append(text(window->metaObject()->className(), box ? box->text() : window->windowTitle()).trimmed());
     // A message with nothing but OK tells what was done; there is nothing to cancel.
     cancelled |= !box || box->standardButtons() != QMessageBox::Ok;
-    // It would be gone before the screen asks for that.
+    // The window would be gone before the screen asks for its picture.
     window->grab();
     auto *dialog = qobject_cast<QDialog *>(window);
     if (!window->close() && dialog)

@@ -62,7 +62,7 @@ private slots:
             { "a.jpg a.gpx a.json a.log a.bak a.xmp", "a.jpg", "a.xmp" },
             { "a.jpg a.iiq a.xmp", "a.jpg", "" },
             { "a.jpg a.iiq a.xmp", "a.iiq a.jpg", "a.xmp" },
-            // It says itself whose it is, if that one is there.
+            // The sidecar says itself whose it is, if that photo is there.
             { "a.jpg a.dng a.xmp=DNG", "a.dng", "a.xmp" },
             { "a.jpg a.dng a.xmp=DNG", "a.jpg", "" },
             { "a.jpg a.png a.xmp=DNG", "a.jpg", "" },
@@ -72,7 +72,7 @@ private slots:
             const QString folder = place.path() + '/';
             make(folder, QString(c.files).split(' '));
             const QStringList gone = QString(c.gone).split(' ');
-            // They may have gone already.
+            // The photos may have gone already.
             for (const bool isListed : { true, false }) {
                 const QSet<QString> leaving = pathsOf(folder, gone);
                 CompanionFinder finder(isListed ? QStringList() : leaving.values());

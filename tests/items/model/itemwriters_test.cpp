@@ -462,7 +462,7 @@ private slots:
         QCOMPARE(embedded("a.jpg", "dc.title"), "Kept");
     }
 
-    // They aren't changed: a sidecar may hold the edits of a raw developer, and a backup the only original.
+    // These files aren't changed: a sidecar may hold the edits of a raw developer, and a backup the only original.
     void filesThatStillTellAreNamed()
     {
         const QByteArray packet = testing::Blocks("<exif:GPSLatitude>48,30N</exif:GPSLatitude>").packet();

@@ -382,7 +382,7 @@ private slots:
         QCOMPARE(loadOne(photo)->rating, 0);
     }
 
-    // It gives one to each photo that it takes in.
+    // darktable gives one star to each photo that it takes in.
     void darktablesFirstStarIsNoNews()
     {
         const QString photo = folder.filePath("taken-in.jpg");
@@ -491,7 +491,7 @@ private slots:
             QCOMPARE(CDB::instance()->getImageId(photo), -1);
         }
 
-        // It may also go between the photo and its sidecar.
+        // The photo may also go before its sidecar is read.
         ZovFileInfo info;
         QVERIFY(ZOV::loadInfo(photo, info, true) && info.wasRead());
         QVERIFY(QFile::remove(photo));

@@ -117,7 +117,7 @@ private slots:
         }
     }
 
-    // They are delivered as colours, whose profile can't be that of greys.
+    // Greys with alpha are delivered as colours, whose profile can't be that of greys.
     void greysWithAlphaKeepTheirTones()
     {
         QByteArray file = testing::readFile(testing::dataPath("read/png/grey-alpha.png"));

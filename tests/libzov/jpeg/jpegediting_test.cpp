@@ -181,7 +181,8 @@ private slots:
         QCOMPARE(tags("part.jpg", "-City -Warning"), "Oslo|-");
     }
 
-    // They show the whole picture, and vouch for it. What else stands in such segments says nothing of its parts.
+    // Content credentials show the whole picture, and vouch for it. What else stands in such segments says nothing of
+    // its parts.
     void contentCredentialsGoWithWhatTheyTell()
     {
         const auto box = [](const QByteArray &type, const QByteArray &content) {
@@ -224,7 +225,7 @@ private slots:
             QVERIFY(result.contains("SHOWS hdrx") && result.contains("RESI"));
         }
 
-        // They also repeat where the photo was taken. Those that don't stay when the position goes.
+        // Content credentials also repeat where the photo was taken. Those that don't stay when the position goes.
         for (const bool tellsPlace : { true, false }) {
             QByteArray photo = testing::readFile("a.jpg");
             if (tellsPlace)

@@ -309,7 +309,7 @@ private slots:
         QCOMPARE(run("exiftool -a -s3 -Comment noted.png"), "second\n");
     }
 
-    // It opens only as long as its directory keeps its order.
+    // The file opens only as long as its directory keeps its order.
     void aDamagedFileStaysWhenItWouldNotOpenAfterwards()
     {
         const QByteArray damaged = testing::readFile(testing::dataPath("libzov/metadata/damaged.tif"));

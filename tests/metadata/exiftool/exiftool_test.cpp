@@ -58,7 +58,7 @@ private slots:
         tool.writeTags(photo, { "-Model=A\nB" }, false, false);
         QVERIFY(!tool.succeeded());
 
-        // It calls a file without room for a value unchanged.
+        // ExifTool calls a file without room for a value unchanged.
         const QString gif = folder.filePath("a.gif");
         QVERIFY(testing::writeFile(
             gif, QByteArray::fromBase64("R0lGODlhAQABAIAAAAAAAP///yH5BAAAAAAALAAAAAABAAEAAAICRAEAOw==")));

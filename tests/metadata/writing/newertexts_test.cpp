@@ -301,7 +301,7 @@ private slots:
         QCOMPARE(marks(), "3 Third ");
     }
 
-    // It begins "a.jpg.xmp" with one author, one language, numbers for colours, and each level of a keyword.
+    // darktable begins "a.jpg.xmp" with one author, one language, numbers for colours, and each level of a keyword.
     void whatDarktableRepeatsIsNoNews()
     {
         const auto write = [](const QString &path, const QByteArray &properties) {
@@ -433,7 +433,7 @@ private slots:
         QVERIFY2(wrong.isEmpty(), qPrintable(wrong.join('\n')));
     }
 
-    // It isn't written, so what has been cleared or corrected stands there for good.
+    // The second sidecar isn't written, so what has been cleared or corrected stands there for good.
     void aSecondSidecarBringsNothingBack()
     {
         const auto savePicture = [this](const Texts &texts) {

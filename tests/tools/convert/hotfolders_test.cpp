@@ -52,7 +52,7 @@ private slots:
         copying.close();
         QVERIFY(QFile::remove(root + "in/A.JPG"));
         QCOMPARE(reported(hot), "in/copying.jpg");
-        // They wait while the window is busy. A server doesn't tell that one is still being copied there.
+        // New files wait while the window is busy. A server doesn't tell that one is still being copied there.
         make("in/A.JPG in/new/f.jpg in/part.jpg in/slow.jpg");
         QVERIFY(QSignalSpy(&hot, &HotFolders::processNeeded).wait(testing::patienceMs));
         QVERIFY(QFile::rename(root + "in/part.jpg", root + "in/whole.jpg"));

@@ -121,7 +121,7 @@ private slots:
         QVERIFY(qAbs(letterHeight(144) - 2 * small) <= 3);
     }
 
-    // It was chosen by what the screen showed.
+    // The font was chosen by what the screen showed.
     void anOldFontKeepsItsHeightInPixels()
     {
         {

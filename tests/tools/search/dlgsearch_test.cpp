@@ -138,7 +138,7 @@ private slots:
         QCOMPARE(SearchList::text(SearchList::parse(SearchList::text(entries))), SearchList::text(entries));
     }
 
-    // They were kept in the catalog once.
+    // Searches were kept in the catalog once.
     void takesOverOldSearches()
     {
         const QString path = AppSettings::instance()->userDataFolder() + "search.ini";

@@ -312,7 +312,7 @@ private slots:
         QCOMPARE(buttons, QStringList({ "Cancel", "OK" }));
     }
 
-    // They would be waited for half a minute.
+    // Silent servers would be waited for half a minute.
     void silentServers()
     {
         QElapsedTimer clock;

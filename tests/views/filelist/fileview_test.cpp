@@ -331,7 +331,7 @@ private slots:
         QVERIFY(!files->currentView()->findChild<QRubberBand *>()->isVisible());
     }
 
-    // It is marked there, too.
+    // The folder is marked there, too.
     void aDropOnAFolderOfTheDetailsGoesIntoIt()
     {
         show("from/ from/x.jpg to/", MyThumbView::Details);

@@ -193,7 +193,7 @@ private slots:
         }
     }
 
-    // It comes last, until its width is known.
+    // The new file comes last, until its width is known.
     void aNewFileIsInSightWhereItIsSortedIn()
     {
         for (int i = 10; i < 60; ++i)

@@ -531,7 +531,7 @@ private slots:
         QCOMPARE(rating, 4);
     }
 
-    // They are written behind the user's back.
+    // Stars are written behind the user's back.
     void starsOfJustNowGoAlong()
     {
         constexpr int count = 40;
