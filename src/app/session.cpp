@@ -48,7 +48,7 @@ static bool mayTakeTabs(const QSettings &store, bool opensOthers)
     return !opensOthers && !isHeld;
 }
 
-// Those of the last logout, or of another window. Who has only looked at a photo since then still finds them when he
+// Tabs of the last logout, or of another window. Who has only looked at a photo since then still finds them when he
 // starts the program for itself.
 static bool mustLeaveTabs(const QSettings &store, int ownTabs)
 {

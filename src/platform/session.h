@@ -16,7 +16,7 @@ quint32 setAwake(quint32 flags);
 
 void allowForeground(qint64 processId);
 void bringToForeground(QWidget *window);
-// Of any program; see topLevelWindows().
+// A window of any program; see topLevelWindows().
 void activateWindow(quint64 window);
 
 // Some desktops leave it to the user alone which windows lie on top, and where.

@@ -4,7 +4,7 @@
 #include <QByteArray>
 #include <QMap>
 
-// Those that the code asks for; EXIF, IPTC and XMP fields are mostly known by their rows alone.
+// Fields that the code asks for; EXIF, IPTC and XMP fields are mostly known by their rows alone.
 enum TemplateFieldId {
     FieldCounter = 1,
     FieldFilename = 2,

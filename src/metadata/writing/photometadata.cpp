@@ -56,7 +56,7 @@ static std::unique_ptr<XmpPacket> textsOfFile(
     return packet;
 }
 
-// Of the sidecar's texts, those that have been said anew beside it.
+// Puts the texts that the photo or a second sidecar says anew over those of the sidecar.
 static bool takeNewer(XmpPacket &packet, const Sidecar &sidecar, const QString &path, const ZOV_METADATA_BLOCK *blocks,
     const MetadataUpdateOptions &options)
 {

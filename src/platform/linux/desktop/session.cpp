@@ -132,7 +132,7 @@ void platform::setPanelVisible(QDockWidget *panel, bool visible)
         panel->setFloating(false);
     panel->setVisible(visible);
     if (auto *window = qobject_cast<QMainWindow *>(panel->parentWidget()); window && comesBack) {
-        // Its neighbours have taken its place, and would leave it the least that it can do with.
+        // The panel's neighbours have taken its place, and would leave it the least that it can do with.
         window->resizeDocks({ panel }, { size.width() }, Qt::Horizontal);
         window->resizeDocks({ panel }, { size.height() }, Qt::Vertical);
     }

@@ -124,7 +124,7 @@ bool ConvertThread::beginWriting(ConvertItem &item)
     return item.writes;
 }
 
-// Their files are read and written as a whole, so not while others work.
+// Description files are read and written as a whole, so not while others work.
 static void moveDescriptions(const QMap<QString, QStringList> &resultsOfDeleted)
 {
     DescriptionFile descriptions;
@@ -558,7 +558,7 @@ ConvertOutcome ConvertThread::writeAllPages(ConvertItem &item, const QString &pa
     }
     if (outcome == ConvertOutcome::Saved && beginWriting(item))
         return ConvertOutcome::of(zovMultiPageEnd(file));
-    // Its end would put the cut file in the place of a whole one.
+    // zovMultiPageEnd() would put the cut file in the place of a whole one.
     zovMultiPageCancel(file);
     return outcome == ConvertOutcome::Saved ? ConvertOutcome::Stopped : outcome;
 }
