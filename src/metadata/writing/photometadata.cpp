@@ -48,7 +48,7 @@ static std::unique_ptr<XmpPacket> textsOfFile(
     const QString &path, const ZOV_METADATA_BLOCK *blocks, std::vector<xmp::Property> *unread = nullptr)
 {
     auto packet = xmp::parse(blocks);
-    if (!isCameraRawFile(path)) { // whose IPTC data only ExifTool finds
+    if (!isCameraRawFile(path)) { // of some, the library finds no IPTC data
         auto lacking = addIptcTexts(*packet, blocks);
         if (unread)
             *unread = std::move(lacking);
@@ -299,6 +299,34 @@ static bool storeInFile(
 enum UpdateMode { FollowSetting = -1, OnlyEmbedded, SidecarUnlessEmbeddable, AlwaysSidecar };
 
 // One picture with its sidecar, and a change.
+//
+// 1. The file and its sidecar are read. What others have said anew beside the sidecar goes over its texts, see
+//    newertexts.h; not with `WriteSidecarOnly`, where the news are our own.
+// 2. The sidecar's texts over those of the file are what counts: `before`. The change makes `after` of it.
+// 3. What differs between these two is laid over what the file itself says, and then over what the sidecar says, which
+//    also remembers what the file says now. All else stays where it stood.
+//
+// | A sidecar is                    | The file gets                    | The sidecar gets                           |
+// |---------------------------------|----------------------------------|--------------------------------------------|
+// | not wanted, and there is none   | all                              | nothing                                    |
+// | not wanted, but there is one    | all                              | all, as it follows the file                |
+// | the same, with `WriteRepeated`  | what it says already             | what it says already                       |
+// | wanted                          | IPTC data                        | all; a new one begins with all that counts |
+// | wanted, with `WriteAlsoFile`    | all, if the library can write it | the same                                   |
+// | either, with `WriteSidecarOnly` | nothing                          | what it says already                       |
+//
+// A sidecar that only follows isn't given what it lacks where that repeats EXIF data, or where other pictures read it,
+// too. But beside a second sidecar it gets all texts in any case: see followInSidecar().
+//
+// IPTC data have no place in a sidecar. Where one is wanted, the file gets those that the change doesn't tell in XMP,
+// too, or all that have changed if keywords are to go into files and the library can write them there.
+//
+// ExifTool writes camera raw files, and reads them before, as the library misses the texts of some. With
+// `WriteAnyFormat` it also writes what the library can't; else that fails. Marks come with `WriteWherePossible` and
+// leave both alone: they go into the sidecar, if there is one or it is wanted.
+//
+// A picture that is saved comes with both versions, see compare(). ofFile() tells what its new file gets, and
+// followPicture() does the sidecar's part.
 class PhotoChange {
 public:
     PhotoChange(const QString &path, const MetadataUpdateOptions &options, int flags);
@@ -321,7 +349,7 @@ private:
     bool relabel(ZOV_METADATA_BLOCK **blocks) const;
     bool writeFile();
     bool writeIptcOfFile();
-    bool store(const EditedMetadata &now);
+    bool store(EditedMetadata now);
     void dropForbiddenBlocks(EditedMetadata *now) const;
     bool hideInSecond(const XmpPacket &former, const XmpPacket &now, XmpPacket &packet) const;
     bool followInSidecar();
@@ -338,7 +366,6 @@ private:
     Sidecar sidecar;
     EditedMetadata before, after; // what counts
     bool isJoined = false;        // `before` tells what the sidecar says
-    bool tellsOwn = false;        // it is what the file says, and nothing more
     bool isWhole = true;          // else a format had no room for some of it
     bool isStored = false;        // `own` is what the file held before
     bool hasNewerTexts = false;   // than the sidecar
@@ -394,14 +421,14 @@ bool PhotoChange::write(const MetadataChange &change)
 
     before = EditedMetadata(own.blocks);
     isJoined = join(&before.blocks, sidecar, options);
-    tellsOwn = !isJoined && !intoSidecar;
     after = EditedMetadata(before.blocks);
     if (!change(&after.blocks))
         return false;
     const bool onlyIptc = before.blockData(ZOV_BLOCK_XMP) == after.blockData(ZOV_BLOCK_XMP);
     if (onlyIptc && iptcRecordsOf(before.blocks) == iptcRecordsOf(after.blocks))
         return true;
-    compareLabels();
+    if (isJoined || intoSidecar)
+        compareLabels();
     if (intoSidecar && onlyIptc)
         return writeIptcOfFile();
     if (intoSidecar && zovIptcHasBlock(before.blocks) && !tellIptcInXmp())
@@ -412,13 +439,14 @@ bool PhotoChange::write(const MetadataChange &change)
         return (intoFile ? writeFile() : (!isWanted && xmpTellsIptc(before, after)) || writeIptcOfFile())
             && writeSidecar();
     }
-    return (!intoFile || writeFile()) && followInSidecar();
+    // Without a sidecar, what counts is what the file says.
+    if (intoFile && !(isJoined ? writeFile() : store(EditedMetadata(after.blocks))))
+        return false;
+    return followInSidecar();
 }
 
 void PhotoChange::compareLabels()
 {
-    if (tellsOwn)
-        return;
     label = colorLabelOf(XmpMetadata(after.blocks), options);
     isNewLabel = label != colorLabelOf(XmpMetadata(before.blocks), options);
 }
@@ -458,17 +486,11 @@ bool PhotoChange::relabel(ZOV_METADATA_BLOCK **blocks) const
 
 bool PhotoChange::writeFile()
 {
-    EditedMetadata now(tellsOwn ? after.blocks : own.blocks);
-    if (!tellsOwn) {
-        if (zovIptcHasBlock(own.blocks) || !(flags & WriteRepeated))
-            carryIptc(before, after, &now);
-        if (!carryXmp(before, after, &now, flags & WriteRepeated ? xmp::Carry::Repeated : xmp::Carry::All))
-            return false;
-        if (isNewLabel && !relabel(&now.blocks))
-            return false;
-    }
-    dropForbiddenBlocks(&now);
-    return store(now);
+    EditedMetadata now(own.blocks);
+    if (zovIptcHasBlock(own.blocks) || !(flags & WriteRepeated))
+        carryIptc(before, after, &now);
+    return carryXmp(before, after, &now, flags & WriteRepeated ? xmp::Carry::Repeated : xmp::Carry::All)
+        && (!isNewLabel || relabel(&now.blocks)) && store(std::move(now));
 }
 
 // Beside a sidecar that takes the rest.
@@ -478,12 +500,12 @@ bool PhotoChange::writeIptcOfFile()
         return false;
     EditedMetadata now(own.blocks);
     carryIptc(before, after, &now);
-    dropForbiddenBlocks(&now);
-    return store(now);
+    return store(std::move(now));
 }
 
-bool PhotoChange::store(const EditedMetadata &now)
+bool PhotoChange::store(EditedMetadata now)
 {
+    dropForbiddenBlocks(&now);
     isStored = true;
     return storeInFile(path, own, now, flags, &isWhole);
 }
