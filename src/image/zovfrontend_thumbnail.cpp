@@ -90,7 +90,6 @@ bool ZOV::LoadThumbnail(
     const int status = zovLoadBitmap(nativePath.constData(), out, &request, &loaded.info);
     platform::trace("ZOV :: LoadThumbnail : %d %d  (%d) \n", out->width, out->height, status);
     if (status || !out->width || !out->height) {
-        info.info.flags |= loaded.info.flags & ZOV_INFO_UNREAD;
         zovFreeBitmap(out);
         return false;
     }

@@ -140,9 +140,8 @@ bool ThumbnailMaker::createThumbnail(
     const uint kind = FileTypeManager::instance()->typeOf(path);
     const bool made = ((kind & FileTypeManager::Video) && loadVideo(path, out, info)) || loadAny(path, out, info)
         || (!cancelled && shellThumbnail(path, box, out));
-    // A picture of which the disk gave only a part, or for which there is no memory today, counts as unread, also when
-    // its beginning can be read again.
-    const bool brokeOff = info.info.flags & ZOV_INFO_UNREAD;
+    // A picture of which the disk gave only a part counts as unread, also when its beginning can be read again.
+    const bool brokeOff = made && (info.info.flags & ZOV_INFO_UNREAD);
     if (!info.wasRead() && !brokeOff && !cancelled)
         ZOV::loadInfo(path, info, true);
     return made;

@@ -49,11 +49,16 @@ static QByteArray boxOf(const ZOV_METADATA_BLOCK &xmp)
     return size + content;
 }
 
+static int hugeFormatLoads = 0;
+
 // Only the header of such a file finds room in memory.
 static const ZOV_FORMAT hugeFormat[]
     = { { "huge", "Takes all memory", "huge", 0, [](ZOV_STREAM *, ZOV_LOAD_CONTEXT *ctx) -> int {
              ZOV_IMAGE_HEADER header = zovCodecHeader(30000, 20000, 3, 8, ZOV_COMPRESSION_OTHER);
-             return ctx->infoOnly ? zovLoadBegin(ctx, &header) : int(ZOV_NO_MEMORY);
+             if (ctx->infoOnly)
+                 return zovLoadBegin(ctx, &header);
+             ++hugeFormatLoads;
+             return ZOV_NO_MEMORY;
          } } };
 static const ZovFormatFamily hugeFamily(hugeFormat);
 
@@ -505,10 +510,16 @@ private slots:
         const auto result = loadOne(folder.filePath("broken.jpg"));
         QVERIFY(result && result->hasThumbnail && result->thumbnail.isNull());
 
-        // There may be room for it tomorrow.
+        // Some pictures are always too large, but not their headers. For others there may be room next time.
         QVERIFY(writeFile(folder.filePath("panorama.huge"), "no other format begins like this"));
-        const auto huge = loadOne(folder.filePath("panorama.huge"));
-        QVERIFY(huge && huge->hasThumbnail && huge->thumbnail.isNull() && !huge->info.wasRead());
+        QVERIFY(writeFile(folder.filePath("panorama.xmp"), fourStars));
+        for (const int loads : { 1, 2 }) {
+            const auto huge = loadOne(folder.filePath("panorama.huge"));
+            QVERIFY(huge && huge->hasThumbnail && huge->thumbnail.isNull());
+            QCOMPARE(huge->info.info.width, 30000);
+            QCOMPARE(huge->rating, 4);
+            QCOMPARE(hugeFormatLoads, loads);
+        }
 
         // Cameras are newer than programs.
         QVERIFY(writeFile(folder.filePath("new.cr3"), "nothing"));
