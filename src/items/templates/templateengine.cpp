@@ -90,9 +90,8 @@ QString evaluate(const Token &token, const TemplateData &data)
     case Token::Counter:
         return QString::number(data.counter).rightJustified(token.length, '0');
     case Token::Field: {
-        const TemplateField &field = *token.field;
         QString value;
-        evaluateTemplateField(field.id, field.tag, field.directory, field.xmpPath, value, token.format, data);
+        evaluateTemplateField(*token.field, value, token.format, data);
         return value;
     }
     case Token::ExifTag:
@@ -191,8 +190,7 @@ void expandTemplate(
 
 static bool tellsNothing(const QString &value, int field)
 {
-    return value.isEmpty()
-        || (isExifField(field) && isUnknownExifSetting(templateFieldTable[templateFieldIndex(field)].tag, value));
+    return value.isEmpty() || (isExifField(field) && isUnknownExifSetting(findTemplateField(field)->tag, value));
 }
 
 // Text that goes again when its fields turn out to be empty

@@ -136,9 +136,10 @@ QString fileField(int id, const QString &format, const TemplateData &data)
     }
 }
 
-QString fieldValue(int id, int tag, int directory, const char *xmpPath, const QString &format, const TemplateData &data)
+QString fieldValue(const TemplateField &field, const QString &format, const TemplateData &data)
 {
     constexpr int usualDirectories = ZOV_IFD_MAIN | ZOV_IFD_EXIF | ZOV_IFD_THUMBNAIL | ZOV_IFD_GPS;
+    const int id = field.id;
     switch (id) {
     case FieldExifDate:
     case FieldExifDateTaken:
@@ -158,11 +159,11 @@ QString fieldValue(int id, int tag, int directory, const char *xmpPath, const QS
         return templateAiParameterField(data, format, id == FieldExtraParameters);
     }
     if (isExifField(id))
-        return templateExifField(id, tag, directory ? directory : usualDirectories, data);
+        return templateExifField(id, field.tag, field.directory ? field.directory : usualDirectories, data);
     if (isIptcField(id))
-        return templateIptcField(id, tag, data);
+        return templateIptcField(id, field.tag, data);
     if (isXmpField(id))
-        return templateXmpField(data, QString::fromLatin1(xmpPath));
+        return templateXmpField(data, QString::fromLatin1(field.xmpPath));
     return fileField(id, format, data);
 }
 
@@ -215,10 +216,9 @@ void makeSafeForFileName(QString &value)
 
 } // namespace
 
-void evaluateTemplateField(int id, int tag, int directory, const char *xmpPath, QString &output, const QString &format,
-    const TemplateData &data)
+void evaluateTemplateField(const TemplateField &field, QString &output, const QString &format, const TemplateData &data)
 {
-    output = finishTemplateValue(fieldValue(id, tag, directory, xmpPath, format, data), id, format, data);
+    output = finishTemplateValue(fieldValue(field, format, data), field.id, format, data);
 }
 
 QString finishTemplateValue(QString value, int id, const QString &format, const TemplateData &data)

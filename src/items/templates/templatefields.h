@@ -6,8 +6,8 @@
 
 #include <utility>
 
-void evaluateTemplateField(int id, int tag, int directory, const char *xmpPath, QString &output, const QString &format,
-    const TemplateData &data);
+void evaluateTemplateField(
+    const TemplateField &field, QString &output, const QString &format, const TemplateData &data);
 // Applies a value format and makes the value safe for where it goes. `id` is 0 for a value that has no row.
 QString finishTemplateValue(QString value, int id, const QString &format, const TemplateData &data);
 

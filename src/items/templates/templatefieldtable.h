@@ -1,4 +1,5 @@
-// The vocabulary of templates: the name of every placeholder, and the field that it stands for. Any thread.
+// What a photo can tell: each field with its placeholder in templates, its text in menus, and where its value stands.
+// Menus, labels and searches name a field by its id. Any thread.
 #pragma once
 
 #include <QByteArray>
@@ -67,7 +68,9 @@ enum TemplateFieldId {
     FieldExifDateDigitized = 88,
     FieldExifExposureTime = 89,
     FieldExifFNumber = 94,
+    FieldExifFocalLength = 95,
     FieldExifIso = 97,
+    FieldExifFlash = 106,
     FieldExifLatitudeValue = 144,
     FieldExifLongitudeValue = 145,
     FieldExifLocationCode = 148,
@@ -90,6 +93,7 @@ enum TemplateFieldId {
     FieldOutputFilename = 196,
     FieldOutputFilenameExt = 197,
     FieldFirstXmp = 198,
+    FieldXmpSubject = 201,
     FieldLastXmp = 215,
     FieldMetaCreateDate = 217,
     FieldMetaModifyDate = 218,
@@ -128,7 +132,8 @@ bool isDateField(int id);
 
 // Ignores case; null for a name that is in no row.
 const TemplateField *findTemplateField(const QString &name);
-int templateFieldIndex(int id);
+// The first with this id; null for one that is in no row.
+const TemplateField *findTemplateField(int id);
 const char *templateFieldName(int id);
 QByteArray templateFieldNameForXmpPath(const QByteArray &xmpPath);
 // By IPTC dataset.

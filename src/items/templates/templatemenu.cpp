@@ -85,16 +85,16 @@ Insertion place(int id, const QString &text, int cursor)
 QMenu *buildTemplateMenu(QWidget *parent, const char *title, const TemplateMenuRow *table, int flags, bool idData)
 {
     QMenu *menu = newMenu(QCoreApplication::translate("MenuTemplate", title), parent);
-    for (const TemplateMenuRow *row = table; row->text; ++row) {
+    for (const TemplateMenuRow *row = table; row->id || row->text; ++row) {
         if (isHidden(*row, flags))
             continue;
         if (row->submenu) {
             menu->addMenu(buildTemplateMenu(menu, row->text, row->submenu, flags, true));
-        } else if (!*row->text) {
+        } else if (!row->id) {
             menu->addSeparator();
         } else {
-            QAction *action = menu->addAction(QCoreApplication::translate(translationContext(row->id), row->text));
-            action->setEnabled(row->id != 0);
+            const char *text = row->text ? row->text : findTemplateField(row->id)->label;
+            QAction *action = menu->addAction(QCoreApplication::translate(translationContext(row->id), text));
             action->setData(idData ? QVariant(row->id) : QVariant(placeholderOf(row->id)));
         }
     }
@@ -138,12 +138,11 @@ QMenu *createTemplateMenu(const QString &title, QWidget *parent, const QList<int
 {
     QMenu *menu = newMenu(title, parent);
     for (int id : ids) {
-        const int index = templateFieldIndex(id);
-        if (index < 0)
+        const TemplateField *field = findTemplateField(id);
+        if (!field)
             continue;
         const char *context = isXmpField(id) ? "Info" : translationContext(id);
-        menu->addAction(QCoreApplication::translate(context, templateFieldTable[index].label))
-            ->setData(placeholderOf(id));
+        menu->addAction(QCoreApplication::translate(context, field->label))->setData(placeholderOf(id));
     }
     return menu;
 }

@@ -18,10 +18,22 @@ enum TemplateMenuFlag {
     TemplateMenuXmp = 0x10000,
 };
 
-// A table ends with a row whose text is null; an empty text is a separator.
+// A field, with the text that it has in the field table unless the row names another, or a submenu. An empty text is a
+// separator. A table ends with an empty row.
 struct TemplateMenuRow {
+    constexpr TemplateMenuRow(int id = 0, const char *text = nullptr)
+        : id(id)
+        , text(text)
+    {
+    }
+    constexpr TemplateMenuRow(const char *text, const TemplateMenuRow *submenu)
+        : text(text)
+        , submenu(submenu)
+    {
+    }
+
+    int id = 0;
     const char *text;
-    int id;
     const TemplateMenuRow *submenu = nullptr;
 };
 

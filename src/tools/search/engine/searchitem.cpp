@@ -503,37 +503,37 @@ static std::unique_ptr<SearchItem> itemOfKind(int kind)
     switch (kind) {
     case Row::Pathname:
         return std::make_unique<SearchItemText>(CatalogSearch::Folders, CatalogSearch::folderPath);
-    case Row::Category:
+    case FieldCategories:
         return std::make_unique<SearchItemCategory>();
-    case Row::Rating:
+    case FieldRating:
         return std::make_unique<SearchItemExtra>(CatalogSearch::Images, "Rating");
-    case Row::ColorLabel:
+    case FieldColorLabel:
         return std::make_unique<SearchItemExtra>(CatalogSearch::Images, "Color");
-    case Row::FileSize:
+    case FieldFileSizeText:
         return std::make_unique<SearchItemSize>(CatalogSearch::Images, "Size");
-    case Row::ModifiedDate:
+    case FieldModifiedDate:
         return std::make_unique<SearchItemRangeDate>(CatalogSearch::Images, "ModifiedDate");
-    case Row::CreatedDate:
-    case Row::AccessedDate:
-    case Row::ExifModifiedDate:
-    case Row::ExifTakenDate:
-    case Row::ExifDigitizedDate:
+    case FieldCreationDate:
+    case FieldAccessedDate:
+    case FieldExifDate:
+    case FieldExifDateTaken:
+    case FieldExifDateDigitized:
         return std::make_unique<SearchItemRangeDate>();
-    case Row::Format:
+    case FieldFormat:
         return std::make_unique<SearchItemFormat>();
-    case Row::Width:
+    case FieldWidth:
         return std::make_unique<SearchItemRangeInt>(CatalogSearch::ImagesInfo, "Width");
-    case Row::Height:
+    case FieldHeight:
         return std::make_unique<SearchItemRangeInt>(CatalogSearch::ImagesInfo, "Height");
-    case Row::Ratio:
+    case FieldRatio:
         return std::make_unique<SearchItemRatio>();
-    case Row::IsoValue:
-    case Row::FocalLength:
-    case Row::Flash:
+    case FieldExifIso:
+    case FieldExifFocalLength:
+    case FieldExifFlash:
         return std::make_unique<SearchItemRangeInt>();
-    case Row::ExposureTime:
+    case FieldExifExposureTime:
         return withDecimals<SearchItemRangeDbl>(4);
-    case Row::FNumber:
+    case FieldExifFNumber:
     case Row::AllXmpNumbers:
         return withDecimals<SearchItemRangeDbl>(1);
     case Row::AnyXmp:
@@ -548,8 +548,8 @@ static std::unique_ptr<SearchItem> itemOfKind(int kind)
 std::unique_ptr<SearchItem> createSearchItem(const SearchFieldTableRow &row)
 {
     using Row = SearchFieldTableRow;
-    static constexpr int fromFolderOrCatalog[]
-        = { Row::Pathname, Row::FileSize, Row::ModifiedDate, Row::CreatedDate, Row::AccessedDate, Row::Annotation };
+    static constexpr int fromFolderOrCatalog[] = { Row::Pathname, FieldFileSizeText, FieldModifiedDate,
+        FieldCreationDate, FieldAccessedDate, FieldAnnotation };
     if (!row.key)
         return nullptr;
     std::unique_ptr<SearchItem> item = itemOfKind(row.kind);

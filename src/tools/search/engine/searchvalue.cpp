@@ -195,10 +195,9 @@ static QVariant exifTagValue(const ZOV_TAG_LIST *tags, int tag)
 
 static QVariant exifDay(const ZOV_METADATA_BLOCK *blocks, int kind)
 {
-    using Row = SearchFieldTableRow;
     const QDateTime date = exifDate(blocks,
-        kind == Row::ExifTakenDate           ? ZOV_EXIF_DATE_TAKEN
-            : kind == Row::ExifDigitizedDate ? ZOV_EXIF_DATE_DIGITIZED
+        kind == FieldExifDateTaken           ? ZOV_EXIF_DATE_TAKEN
+            : kind == FieldExifDateDigitized ? ZOV_EXIF_DATE_DIGITIZED
                                              : ZOV_EXIF_DATE_MODIFIED);
     return date.isValid() ? date.date() : QVariant();
 }
@@ -220,13 +219,13 @@ static QVariant metadataValue(const SearchFieldTableRow &row, SearchFileValues &
 {
     using Row = SearchFieldTableRow;
     switch (row.kind) {
-    case Row::ExifModifiedDate:
-    case Row::ExifTakenDate:
-    case Row::ExifDigitizedDate:
+    case FieldExifDate:
+    case FieldExifDateTaken:
+    case FieldExifDateDigitized:
         return exifDay(file.information().info.metadata, row.kind);
-    case Row::IptcKeywordList:
-    case Row::IptcCategoryList:
-        return file.iptc().list(row.tag);
+    case FieldIptcKeywords:
+    case FieldIptcSupplementalCategories:
+        return file.iptc().list(row.field()->tag);
     case Row::AllIptc:
         return file.iptc().allValues();
     case Row::AllExif:
@@ -235,12 +234,12 @@ static QVariant metadataValue(const SearchFieldTableRow &row, SearchFileValues &
     case Row::AllXmpNumbers:
         return file.xmp().allValues();
     }
-    if (row.kind >= Row::FirstExif && row.kind <= Row::LastExif)
-        return exifTagValue(file.exifTags(), row.tag);
-    if (row.kind >= Row::FirstIptc && row.kind <= Row::LastIptc)
-        return file.iptc().text(row.tag, ", ");
-    if (row.kind >= Row::FirstXmp && row.kind <= Row::LastXmp)
-        return file.xmp().value(row.xmpPath);
+    if (isExifField(row.kind))
+        return exifTagValue(file.exifTags(), row.field()->tag);
+    if (isIptcField(row.kind))
+        return file.iptc().text(row.field()->tag, ", ");
+    if (isXmpField(row.kind))
+        return file.xmp().value(row.field()->xmpPath);
     return {};
 }
 
@@ -251,23 +250,23 @@ QVariant SearchItem::fieldValue(const QString &key, SearchFileValues &file)
     if (!row)
         return {};
     switch (row->kind) {
-    case Row::AccessedDate:
+    case FieldAccessedDate:
         return dateOf(file.facts().accessed);
-    case Row::CreatedDate:
+    case FieldCreationDate:
         return dateOf(file.facts().created);
-    case Row::ModifiedDate:
+    case FieldModifiedDate:
         return dateOf(file.facts().modified);
-    case Row::Annotation:
+    case FieldAnnotation:
         return file.description();
-    case Row::Rating:
+    case FieldRating:
         return file.rating();
-    case Row::ColorLabel:
+    case FieldColorLabel:
         return file.colorLabel();
-    case Row::Width:
+    case FieldWidth:
         return sideOf(file.information().info.width);
-    case Row::Height:
+    case FieldHeight:
         return sideOf(file.information().info.height);
-    case Row::Comment:
+    case FieldComment:
         return file.information().info.comment ? QVariant(QString::fromUtf8(file.information().info.comment))
                                                : QVariant();
     case Row::Pathname:

@@ -378,14 +378,14 @@ struct Limits {
 };
 
 constexpr Limits limits[] = {
-    { Row::FileSize, 0, 99999999, 1, "", "" },
-    { Row::Width, 0, 99999, 1, "", "" },
-    { Row::Height, 0, 99999, 1, "", "" },
-    { Row::IsoValue, 5, 10000000, 50, "", "" },
-    { Row::FocalLength, 0, 1500, 10, "", "mm" },
-    { Row::Flash, 0, 255, 1, "", "" },
-    { Row::ExposureTime, 0.0001, 86400, 0.1, "", "" },
-    { Row::FNumber, 0.5, 128, 0.1, "f/", "" },
+    { FieldFileSizeText, 0, 99999999, 1, "", "" },
+    { FieldWidth, 0, 99999, 1, "", "" },
+    { FieldHeight, 0, 99999, 1, "", "" },
+    { FieldExifIso, 5, 10000000, 50, "", "" },
+    { FieldExifFocalLength, 0, 1500, 10, "", "mm" },
+    { FieldExifFlash, 0, 255, 1, "", "" },
+    { FieldExifExposureTime, 0.0001, 86400, 0.1, "", "" },
+    { FieldExifFNumber, 0.5, 128, 0.1, "f/", "" },
     { Row::AllXmpNumbers, -9999, 9999, 0.1, "", "" },
     { Row::AnyXmpNumber, -9999, 9999, 0.1, "", "" },
 };
@@ -485,30 +485,30 @@ static SearchField *newField(int kind, std::unique_ptr<SearchItem> item)
 {
     const MyThumbSettings *settings = MyThumbSettings::instance();
     switch (kind) {
-    case Row::Category:
+    case FieldCategories:
         return new SearchFieldCategory(std::move(item));
-    case Row::Format:
+    case FieldFormat:
         return newFormatField(std::move(item));
-    case Row::Ratio:
+    case FieldRatio:
         return newRatioField(std::move(item));
-    case Row::Rating: {
+    case FieldRating: {
         QStringList names = settings->ratingNames(); // the user's list may be shorter
         while (names.size() < ratingCount)
             names.append(QString::number(names.size()));
         return newMarkField(std::move(item), names.mid(0, ratingCount), ratingIcon);
     }
-    case Row::ColorLabel: {
+    case FieldColorLabel: {
         QStringList names;
         for (int label = 0; label < labelCount; ++label)
             names.append(settings->labelName(label));
         return newMarkField(std::move(item), names, colourLabelIcon);
     }
     case Row::AllFields:
-    case Row::IptcKeywordList:
-    case Row::IptcCategoryList:
+    case FieldIptcKeywords:
+    case FieldIptcSupplementalCategories:
     case Row::AllIptc:
     case Row::AllExif:
-    case Row::XmpSubject:
+    case FieldXmpSubject:
         return new SearchFieldText(std::move(item), true);
     }
     if (dynamic_cast<SearchItemRangeDate *>(item.get()))
