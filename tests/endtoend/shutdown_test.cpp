@@ -167,7 +167,8 @@ private slots:
         std::optional<platform::OpenQuestion> question(std::in_place); // of another process
         session.logOut();
         QVERIFY(answer("^Save changed file$", "alt+d"));
-        QVERIFY(eventually([] { return activeTitle().isEmpty(); }));
+        if (!home->isOnWayland()) // where the test's desktop minimises nothing
+            QVERIFY(eventually([] { return activeTitle().isEmpty(); }));
         QVERIFY(session.isSaving);
         question.reset();
         QVERIFY(activeWindowIs("a.png"));

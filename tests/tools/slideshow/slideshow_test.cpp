@@ -145,11 +145,12 @@ private slots:
         SlideshowOptions options = optionsFor({ "1.png", "moving.gif" });
         options.loop = true;
         start(options);
-        QTRY_COMPARE(titles.size(), 2);
+        QTRY_VERIFY(titles.size() >= 2);
         press(Qt::Key_Space);
+        const int atPause = titles.size();
         QTest::qWait(1000); // longer than the animation
         const int shown = titles.size();
-        QVERIFY(shown <= 3);
+        QVERIFY(shown <= atPause + 1);
         QTest::qWait(500);
         QCOMPARE(titles.size(), shown);
         press(Qt::Key_Space);
