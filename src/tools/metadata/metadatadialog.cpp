@@ -193,10 +193,10 @@ bool MetadataDialog::mayLeave()
     const int answer
         = DlgMessage::ask(this, group.toUpper(), tr("IPTC data has changed.\nDo you want to save your changes?"),
             DlgMessage::SaveIptcChanges, DlgMessage::YesNoCancel);
+    if (answer != QMessageBox::Yes && answer != QMessageBox::Ok)
+        return answer != QMessageBox::Cancel;
     const bool canWrite = image.isNull() || controls.buttonBox->button(QDialogButtonBox::Save)->isEnabled();
-    if (answer == QMessageBox::Yes || answer == QMessageBox::Ok)
-        return write(canWrite ? model : nullptr);
-    return answer != QMessageBox::Cancel;
+    return write(canWrite ? model : nullptr);
 }
 
 // Without a list only the picture in memory takes the values.
