@@ -19,6 +19,7 @@
 class ItemData;
 class ItemModel;
 class QtCopyDialog;
+struct CopyPlan;
 struct LongWork;
 
 class MyFileDialog : public QObject {
@@ -73,34 +74,11 @@ private:
         QHash<QString, bool> isNew; // by target
     };
 
-    // What a worker has found out about the files, so that nothing more has to be asked here.
-    struct Plan {
-        struct File {
-            int place; // in the selection
-            CopyRequests requests;
-            bool move;
-            int family;
-            bool isNew;             // nothing has its name yet
-            bool describes = false; // it holds the descriptions of its folder
-        };
-
-        void add(int place, const QString &path, const QString &target, bool move, int family = -1);
-        CopyRequests spelledAsOnDisk(CopyRequests tree);
-        void leaveDescriptionFiles();
-        void addSidecarsBehindLinks();
-
-        QVector<File> files;
-        int familyCount = 0;
-        QHash<QString, bool> catalogFolders; // by target folder: whether the catalog takes what lies there
-        QHash<QString, QMultiHash<QString, QString>> namesIn; // by target folder, then in lower case
-        std::shared_ptr<DescriptionCarrier> descriptions = std::make_shared<DescriptionCarrier>();
-    };
-
     void begin(const ItemSelection &selection, bool move);
     static QVector<Request> requestsFor(const ItemSelection &selection);
     // Answers the places of those that will go; none when the user doesn't want to wait for the disk any longer.
     QVector<int> queue(
-        const QVector<Request> &files, const std::function<void(Plan &plan, const LongWork &work)> &makePlan);
+        const QVector<Request> &files, const std::function<void(CopyPlan &plan, const LongWork &work)> &makePlan);
     void joinShots();
     void discardWrongSidecars();
     void run();
