@@ -303,7 +303,7 @@ QVector<int> MyFileDialog::queue(
     return places;
 }
 
-// Those that go to one folder, where they may meet another photo.
+// Joins photos that go to one folder, where they may meet another photo.
 void MyFileDialog::joinShots()
 {
     QList<int> ids = requests.keys();
@@ -370,7 +370,7 @@ void MyFileDialog::run()
             + '\n' + firstNames(paths));
 }
 
-// Of the replaced pictures whose successors have brought none.
+// Sidecars of the replaced pictures whose successors have brought none.
 void MyFileDialog::discardWrongSidecars()
 {
     // On a memory card "a.xmp" has arrived in the place of "a.XMP", and is there under both names.
