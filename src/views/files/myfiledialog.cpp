@@ -303,7 +303,7 @@ QVector<int> MyFileDialog::queue(
     return places;
 }
 
-// Joins photos that go to one folder, where they may meet another photo.
+// Joins the files of a shot that go to one folder, where they may meet another photo.
 void MyFileDialog::joinShots()
 {
     QList<int> ids = requests.keys();
