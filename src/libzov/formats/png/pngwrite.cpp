@@ -181,11 +181,11 @@ static void keepRows(png_structp png, png_bytep data, size_t size)
 // block fills up the last byte. Where that block begins only a decoder can tell.
 static void openEnd(Bytes &stream, size_t unpackedSize)
 {
-    Bytes unpacked(unpackedSize);
+    const std::unique_ptr<uint8_t[]> unpacked(new uint8_t[unpackedSize]);
     z_stream reader = {};
     reader.next_in = stream.data();
     reader.avail_in = uInt(stream.size());
-    reader.next_out = unpacked.data();
+    reader.next_out = unpacked.get();
     reader.avail_out = uInt(unpackedSize);
     const int blockEnd = 128, inLastBlock = 64, unusedBits = 7;
     size_t lastBlock = 0; // in bits
@@ -216,8 +216,10 @@ static Bytes packPart(const uint8_t *rows, size_t size, int level, bool last)
         libdeflate_alloc_compressor(level), libdeflate_free_compressor);
     if (!compressor)
         throw std::bad_alloc();
-    Bytes packed(libdeflate_deflate_compress_bound(compressor.get(), size));
-    packed.resize(libdeflate_deflate_compress(compressor.get(), rows, size, packed.data(), packed.size()));
+    const size_t bound = libdeflate_deflate_compress_bound(compressor.get(), size);
+    // Not filled with zeros, which takes longer than packing a screenshot.
+    const std::unique_ptr<uint8_t[]> room(new uint8_t[bound]);
+    Bytes packed(room.get(), room.get() + libdeflate_deflate_compress(compressor.get(), rows, size, room.get(), bound));
     if (!last)
         openEnd(packed, size);
     return packed;
@@ -249,6 +251,8 @@ static int writeRows(Writer &out, FILE *file, ZOV_SAVE_CONTEXT *ctx)
 {
     const size_t batchSize = 8 << 20;
     const int level = deflateLevel(ctx->params.pngLevel), passes = png_set_interlace_handling(out.png);
+    const size_t spare = 1 << 16; // for what libpng hands over at once, so that the buffer doesn't move
+    out.rows.reserve(std::min(batchSize, (png_get_rowbytes(out.png, out.info) + 1) * ctx->height) + spare);
     for (int pass = 0; pass < passes; ++pass) {
         for (int y = 0; y < ctx->height; ++y) {
             zovSaveCopyLine(ctx, y, out.header.lineBuffer);
