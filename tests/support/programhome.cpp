@@ -73,9 +73,8 @@ void ProgramHome::cutOffDisplay()
 bool endsWell(QProcess *process)
 {
     // Not by waitForFinished(): the program may ask for what this test has put on the clipboard.
-    QTest::qWaitFor([process] { return process->state() == QProcess::NotRunning; }, patienceMs);
-    return process->state() == QProcess::NotRunning && process->exitStatus() == QProcess::NormalExit
-        && process->exitCode() == 0;
+    return QTest::qWaitFor([process] { return process->state() == QProcess::NotRunning; }, patienceMs)
+        && process->exitStatus() == QProcess::NormalExit && process->exitCode() == 0;
 }
 
 bool quits(QProcess *process)

@@ -50,9 +50,10 @@ class FileDescriptionTest : public QObject {
             items.append(new ItemData(QFileInfo(path)));
         ThumbLoaderThread loader;
         loader.setFileList(QString(), items, 96, 96, 192, 144, thumbnails, false, catalog);
-        QTest::qWaitFor([&] { return !loader.isBusy(); }, 10 * patienceMs);
-        for (const auto &[item, result] : loader.takeResults())
-            item->setImageInfo(*result);
+        if (QTest::qWaitFor([&] { return !loader.isBusy(); }, 10 * patienceMs)) {
+            for (const auto &[item, result] : loader.takeResults())
+                item->setImageInfo(*result);
+        }
         QStringList descriptions;
         for (const ItemData *item : qAsConst(items))
             descriptions.append(described(*item));

@@ -137,7 +137,7 @@ private slots:
             Bitmap stored;
             QVERIFY(!stored.load(folder->filePath(overwrite ? "photo.jpg" : "photo_banner.jpg")));
             const ZOV_METADATA_BLOCK *kept = zovFindIccBlock(stored.metadata());
-            QVERIFY(kept && kept->size == uint32_t(bytes.size()));
+            QVERIFY(kept && kept->size == bytes.size());
             QVERIFY(isNear(stored.toImage().pixel(45, 10), qRgb(0, 255, 0), 10)); // in sRGB it would have no red at all
         }
     }
