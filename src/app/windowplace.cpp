@@ -48,7 +48,7 @@ static QScreen *likelyScreen()
 QRect WindowPlace::roomFor(const QWidget *window)
 {
     const QScreen *screen = window->screen();
-    return platform::canKeepOnTop() ? screen->availableVirtualGeometry() : screen->availableGeometry();
+    return platform::canPlaceWindows() ? screen->availableVirtualGeometry() : screen->availableGeometry();
 }
 
 WindowPlace::WindowPlace(QWidget *window)
@@ -56,7 +56,7 @@ WindowPlace::WindowPlace(QWidget *window)
     , window(window)
 {
     // Wayland chooses the screen itself, and tells it only when the window is there.
-    if (!platform::canKeepOnTop())
+    if (!platform::canPlaceWindows())
         window->installEventFilter(this);
 }
 
@@ -91,7 +91,7 @@ void WindowPlace::restoreOn(QScreen *screen)
     const bool isRestored = window->restoreGeometry(withoutScreenWidth(geometry)) && window->normalGeometry().isValid();
     const Qt::WindowStates state = window->windowState();
     window->setWindowState(Qt::WindowNoState);
-    if (!platform::canKeepOnTop()) {
+    if (!platform::canPlaceWindows()) {
         // Or Qt takes it to be on the screen that lies now where it was.
         window->move(screen->geometry().topLeft());
         window->winId(); // from now on it has a handle

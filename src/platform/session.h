@@ -19,7 +19,8 @@ void bringToForeground(QWidget *window);
 // A window of any program; see topLevelWindows().
 void activateWindow(quint64 window);
 
-// Some desktops leave it to the user alone which windows lie on top, and where.
+// Some desktops leave it to the user alone where windows lie, and which of them on top.
+bool canPlaceWindows();
 bool canKeepOnTop();
 // For a press on a window without a title bar: true when the desktop moves it along with the mouse.
 bool moveWithMouse(QWidget *window);

@@ -17,7 +17,7 @@ static void followPage(Bar *bar, bool pageActive)
     const bool isSeen = bar->isFloating() && bar->property(wasVisibleProperty).toBool();
     // Where the user alone can place it, it would come back over the page. On another screen it is in nobody's way.
     const bool stays
-        = isSeen && !pageActive && !platform::canKeepOnTop() && bar->screen() != bar->parentWidget()->screen();
+        = isSeen && !pageActive && !platform::canPlaceWindows() && bar->screen() != bar->parentWidget()->screen();
     bar->setEnabled(!stays);
     bar->setProperty(hidesWithPageProperty, isSeen && !pageActive && !stays);
     if (isSeen)

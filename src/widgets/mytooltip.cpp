@@ -13,7 +13,7 @@ static QPointer<MyTooltip> currentTip;
 // A window of its own couldn't follow the pointer where the desktop decides on its place.
 static bool staysInWindow(const QWidget *owner)
 {
-    return owner && !platform::canKeepOnTop();
+    return owner && !platform::canPlaceWindows();
 }
 
 MyTooltip::MyTooltip(QWidget *parent)

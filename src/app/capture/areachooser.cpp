@@ -15,7 +15,7 @@ AreaChooser::AreaChooser(const QImage &desktop)
     setWindowModality(Qt::ApplicationModal);
     setAttribute(Qt::WA_OpaquePaintEvent);
     setCursor(Qt::CrossCursor);
-    if (platform::canKeepOnTop())
+    if (platform::canPlaceWindows())
         setGeometry(QGuiApplication::primaryScreen()->virtualGeometry());
     else
         setWindowState(Qt::WindowFullScreen);

@@ -111,6 +111,11 @@ void platform::bringToForeground(QWidget *window)
     qApp->setProperty(comesForward, false);
 }
 
+bool platform::canPlaceWindows()
+{
+    return QX11Info::isPlatformX11();
+}
+
 bool platform::canKeepOnTop()
 {
     return QX11Info::isPlatformX11();
