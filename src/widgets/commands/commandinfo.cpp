@@ -22,9 +22,10 @@ QString labelText(int label)
 // In France and Czechia digits need Shift, so that Ctrl+Shift+2 is Ctrl+2, too. In Germany Ctrl+Shift+7 is Ctrl+/.
 QList<QKeySequence> keysWith(const QKeySequence &key, int tableKey, const QSet<int> &taken)
 {
-    const int digit = tableKey - (Qt::CTRL + Qt::SHIFT), everywhere = Qt::CTRL + Qt::ALT + digit;
+    const auto digit = Qt::Key(tableKey & ~Qt::KeyboardModifierMask);
+    const int withShift = Qt::CTRL | Qt::SHIFT | digit, everywhere = Qt::CTRL | Qt::ALT | digit;
     const bool isDigit = digit >= Qt::Key_0 && digit <= Qt::Key_9;
-    if (!isDigit || key != QKeySequence(tableKey) || taken.contains(everywhere))
+    if (!isDigit || tableKey != withShift || key != QKeySequence(tableKey) || taken.contains(everywhere))
         return { key };
     return { key, everywhere };
 }
