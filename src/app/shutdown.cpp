@@ -84,11 +84,11 @@ void Shutdown::onLogout(QSessionManager &manager)
 bool Shutdown::mayLogOut()
 {
     // GNOME lets all windows ask at once, and ends the session as soon as one of them has its answer.
-    const platform::OpenQuestion question;
+    const platform::PendingAnswer answer;
     const bool mayGo = window.askBeforeLogout();
-    if (mayGo && !question.isLast()) {
+    if (mayGo && !answer.isLast()) {
         window.showMinimized(); // it may cover theirs
-        while (!endRequested && !question.isLast()) {
+        while (!endRequested && !answer.isLast()) {
             constexpr int pollMs = 50;
             QThread::msleep(pollMs);
             QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);

@@ -16,12 +16,12 @@ public:
     Q_DISABLE_COPY_MOVE(LogoutQuestion)
 };
 
-// While one of these lives, this process asks the user before a logout.
-class OpenQuestion {
+// While one of these lives, this process waits for what the user answers to a logout.
+class PendingAnswer {
 public:
-    OpenQuestion();
+    PendingAnswer();
 
-    // True when no other process waits for the user. Its own question counts no longer.
+    // True when no other process waits for the user. This one counts no longer.
     bool isLast() const;
 
 private:

@@ -164,13 +164,13 @@ private slots:
         QVERIFY(activeWindowIs("^a.png"));
         press("shift+r");
         QVERIFY(activeWindowIs(R"(a.png.*\*|\*.*a.png)"));
-        std::optional<platform::OpenQuestion> question(std::in_place); // of another process
+        std::optional<platform::PendingAnswer> pending(std::in_place); // of another process
         session.logOut();
         QVERIFY(answer("^Save changed file$", "alt+d"));
         if (!home->isOnWayland()) // where the test's desktop minimises nothing
             QVERIFY(eventually([] { return activeTitle().isEmpty(); }));
         QVERIFY(session.isSaving);
-        question.reset();
+        pending.reset();
         QVERIFY(activeWindowIs("a.png"));
         QVERIFY(eventually([&] { return !session.isSaving; }));
         QVERIFY(!session.isRefused);

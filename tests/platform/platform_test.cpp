@@ -343,8 +343,8 @@ private slots:
     // Each process has its own.
     void theLastAnswerEndsTheSession()
     {
-        const OpenQuestion first;
-        std::optional<OpenQuestion> second(std::in_place);
+        const PendingAnswer first;
+        std::optional<PendingAnswer> second(std::in_place);
         QVERIFY(!first.isLast());
         QVERIFY(second->isLast()); // as the first has its answer
         second.reset();

@@ -34,14 +34,14 @@ void platform::LogoutQuestion::withdraw()
         std::exchange(release, {})();
 }
 
-platform::OpenQuestion::OpenQuestion()
+platform::PendingAnswer::PendingAnswer()
     : file(QDir::tempPath() + "/logout")
 {
     if (file.open(QIODevice::ReadWrite))
         flock(file.handle(), LOCK_SH | LOCK_NB);
 }
 
-bool platform::OpenQuestion::isLast() const
+bool platform::PendingAnswer::isLast() const
 {
     // Who tries for the whole lock loses his share, so two processes never wait for each other. Some disks know none.
     return !file.isOpen() || flock(file.handle(), LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK;
