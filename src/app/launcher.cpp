@@ -4,7 +4,7 @@
 #include "app/commandline.h"
 #include "app/pagemanager.h"
 #include "app/pagetabs.h"
-#include "app/session.h"
+#include "app/tabsession.h"
 #include "app/toolcommands.h"
 #include "app/windowmodes.h"
 #include "browser/browserwindow.h"
@@ -39,7 +39,7 @@ void Launcher::run(const CommandLine &line, bool atStartUp)
 {
     AppSettings::instance()->startedWithFile = false;
     if (atStartUp)
-        Session::restore(pages, tabs, line.layout, line.request != CommandLine::StartUpView);
+        TabSession::restore(pages, tabs, line.layout, line.request != CommandLine::StartUpView);
 
     switch (line.request) {
     case CommandLine::Paths:

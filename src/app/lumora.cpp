@@ -179,22 +179,22 @@ void Lumora::closeEvent(QCloseEvent *event)
     if (!event->isAccepted())
         return;
     storeWindowGeometry(geometry);
-    Session::save(tabs, Session::Closing);
+    TabSession::save(tabs, TabSession::Closing);
     closed = true;
 }
 
 void Lumora::storeStateUnasked()
 {
-    storeTabsUnasked(Session::Ending);
+    storeTabsUnasked(TabSession::Ending);
     pages->storeBrowser();
 }
 
-void Lumora::storeTabsUnasked(Session::Occasion occasion)
+void Lumora::storeTabsUnasked(TabSession::Occasion occasion)
 {
     if (closed)
         return;
     storeWindowGeometry(modes->geometryToKeep());
-    Session::save(tabs, occasion);
+    TabSession::save(tabs, occasion);
     pages->storePagesUnasked();
 }
 

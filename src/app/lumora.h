@@ -2,7 +2,7 @@
 // by name. main() owns it, between the making and the end of ProgramServices. GUI thread.
 #pragma once
 
-#include "app/session.h"
+#include "app/tabsession.h"
 #include "widgets/mymainwindow.h"
 
 struct CommandLine;
@@ -28,7 +28,7 @@ public:
     // For an end at which nobody answers questions. What the user chose when closing the window stays.
     void storeStateUnasked();
     // Only its tabs.
-    void storeTabsUnasked(Session::Occasion occasion);
+    void storeTabsUnasked(TabSession::Occasion occasion);
     // Asks about all unsaved work, and leaves the window open. False when the user wants to stay.
     bool askBeforeLogout();
 

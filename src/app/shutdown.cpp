@@ -66,7 +66,7 @@ void Shutdown::begin()
 // Here or in another program, the user may still decide to stay. If not, the end is requested, or comes without a word.
 void Shutdown::onLogout(QSessionManager &manager)
 {
-    window.storeTabsUnasked(Session::Logout);
+    window.storeTabsUnasked(TabSession::Logout);
     AppSettings::instance()->settings().sync();
     if (!UnsavedWork::exists())
         return;

@@ -1,6 +1,6 @@
 #include "app/about/aboutwindow.h"
 #include "app/convertwindow.h"
-#include "app/session.h"
+#include "app/tabsession.h"
 #include "app/toolcommands.h"
 #include "browser/browserviewwindow.h"
 #include "browser/browserwindow.h"
@@ -255,10 +255,10 @@ private slots:
         pages->open(file("s.zip/a.png"), true);
 
         AppSettings::instance()->settings().setValue("Start/sessionFlag", 1);
-        Session::save(tabs, Session::Ending);
+        TabSession::save(tabs, TabSession::Ending);
         AppSettings::instance()->settings().setValue("Start/sessionFlag", 2);
         openWindow();
-        Session::restore(pages, tabs, -1, false);
+        TabSession::restore(pages, tabs, -1, false);
         QTRY_COMPARE(tabTexts(), QString("c.png b.png [a.png]"));
         QCOMPARE(tabs->viewers().first()->files()->fileCount(), 2);
         tabs->viewers().at(1)->files()->completeList();

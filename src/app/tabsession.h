@@ -7,7 +7,7 @@
 class PageManager;
 class PageTabs;
 
-class Session {
+class TabSession {
     Q_DECLARE_TR_FUNCTIONS(Lumora)
 
 public:

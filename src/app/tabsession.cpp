@@ -1,4 +1,4 @@
-#include "app/session.h"
+#include "app/tabsession.h"
 
 #include "app/pagemanager.h"
 #include "app/pagetabs.h"
@@ -57,7 +57,7 @@ static bool mustLeaveTabs(const QSettings &store, int ownTabs)
         && store.value("Start/sessionFlag", Ask).toInt() != Never;
 }
 
-bool Session::isWanted(QWidget *window, bool mayAsk)
+bool TabSession::isWanted(QWidget *window, bool mayAsk)
 {
     const AppSettings *settings = AppSettings::instance();
     const int flag = settings->settings().value("Start/sessionFlag", Ask).toInt();
@@ -107,7 +107,7 @@ static bool isInArchive(const QString &path)
     return file && !ArchiveReader(file.archive).findEntry(file.innerPath).atEnd();
 }
 
-void Session::save(PageTabs *tabs, Occasion occasion)
+void TabSession::save(PageTabs *tabs, Occasion occasion)
 {
     QStringList entries;
     QVariantList origins;
@@ -150,7 +150,7 @@ void Session::save(PageTabs *tabs, Occasion occasion)
         store.setValue(holderKey, occasion == Logout ? thisProcess() : QStringList());
 }
 
-void Session::restore(PageManager *pages, PageTabs *tabs, int layout, bool opensOthers)
+void TabSession::restore(PageManager *pages, PageTabs *tabs, int layout, bool opensOthers)
 {
     AppSettings *settings = AppSettings::instance();
     QSettings &store = settings->settings();
