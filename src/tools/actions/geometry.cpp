@@ -281,11 +281,11 @@ static const TableAction::Row rows[] = {
         [](ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &params) {
             return flipWithRegions(image, nullptr, nullptr, !params.integer("method"));
         },
-        [](const ProcessParams &params) { return QString(params.integer("method") ? "-xflip" : "-yflip"); } },
+        [](const ProcessParams &params) { return QString(params.integer("method") ? "-xflip" : "-yflip"); }, true },
     { ProcessBase::Transform, QT_TRANSLATE_NOOP("Convert", "Automatic deskew"), nullptr, newPanel<DlgConvertAutoDeskew>,
         deskew, nullptr },
     { ProcessBase::Transform, QT_TRANSLATE_NOOP("Convert", "Set DPI"), nullptr, newPanel<DlgConvertDpi>, setResolution,
-        [](const ProcessParams &params) { return QString("-dpi %1").arg(resolutionOf(params).first); } },
+        [](const ProcessParams &params) { return QString("-dpi %1").arg(resolutionOf(params).first); }, true },
 };
 
 void addGeometry(ActionList &list)

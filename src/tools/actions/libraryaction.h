@@ -28,6 +28,7 @@ public:
         QWidget *(*createWidget)();
         int (*run)(ZOV_BITMAP *image, const ZOV_RECT *region, const ProcessParams &params);
         QString (*commandLine)(const ProcessParams &params);
+        bool showsTheSame = false;
     };
 
     explicit TableAction(const Row &row)
@@ -38,6 +39,7 @@ public:
     const char *name() const override { return row.name; }
     const char *iconName() const override { return row.icon; }
     QWidget *createWidget() const override { return row.createWidget(); }
+    bool showsTheSame() const override { return row.showsTheSame; }
     QByteArray commandLine(const ProcessParams &params) const override;
 
 protected:

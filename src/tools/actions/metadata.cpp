@@ -145,26 +145,36 @@ private:
     }
 };
 
-static int convertProfile(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &params)
-{
-    const QByteArray input = QFile::encodeName(params.text("input_profile"));
-    const QByteArray output = QFile::encodeName(params.text("output_profile"));
-    return zovConvertIcc(image, input.constData(), output.constData(), params.flag("ignore_embedded"),
-        params.flag("black_compensation"), params.integer("rendering"));
-}
+class ProcessConvertICC : public LibraryAction {
+public:
+    const char *name() const override { return QT_TRANSLATE_NOOP("Convert", "ICC convert"); }
+    QWidget *createWidget() const override { return new DlgConvertICC; }
 
-static QString profileArguments(const ProcessParams &params)
-{
-    QString text = params.flag("ignore_embedded") ? "-icc_ie " : "";
-    if (params.flag("black_compensation"))
-        text += "-icc_bcp ";
-    return text + QString("-icc_intent %1 -icc_in ").arg(params.integer("rendering"))
-        + quotedArgument(params.text("input_profile")) + " -icc_out" + quotedArgument(params.text("output_profile"));
-}
+    bool choosesProfile(const ProcessParams &params) const override
+    {
+        const QString profile = params.text("output_profile");
+        return !profile.isEmpty() && profile.compare("*srgb", Qt::CaseInsensitive) != 0;
+    }
 
-static const TableAction::Row rows[] = {
-    { ProcessBase::Metadata, QT_TRANSLATE_NOOP("Convert", "ICC convert"), nullptr, newPanel<DlgConvertICC>,
-        convertProfile, profileArguments },
+    QByteArray commandLine(const ProcessParams &params) const override
+    {
+        QString text = params.flag("ignore_embedded") ? "-icc_ie " : "";
+        if (params.flag("black_compensation"))
+            text += "-icc_bcp ";
+        text += QString("-icc_intent %1 -icc_in ").arg(params.integer("rendering"))
+            + quotedArgument(params.text("input_profile")) + " -icc_out"
+            + quotedArgument(params.text("output_profile"));
+        return text.toLatin1();
+    }
+
+protected:
+    int run(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &params) const override
+    {
+        const QByteArray input = QFile::encodeName(params.text("input_profile"));
+        const QByteArray output = QFile::encodeName(params.text("output_profile"));
+        return zovConvertIcc(image, input.constData(), output.constData(), params.flag("ignore_embedded"),
+            params.flag("black_compensation"), params.integer("rendering"));
+    }
 };
 
 // ---- IPTC ----
@@ -288,7 +298,7 @@ public:
 void addMetadata(ActionList &list)
 {
     addAction(list, ProcessBase::Metadata, new ProcessConvertCleanMeta);
-    addTableActions(list, rows);
+    addAction(list, ProcessBase::Metadata, new ProcessConvertICC);
     addAction(list, ProcessBase::Metadata, new ProcessConvertIptc);
     addAction(list, ProcessBase::Metadata, new ProcessConvertXMP);
 }

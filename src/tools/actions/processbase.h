@@ -67,6 +67,11 @@ public:
     virtual bool changesSize() const { return false; }
     virtual void updateSize(ZOV_FILEINFO *, const ProcessParams &) const {}
 
+    // Whether the result still shows the same, but turned or in another size.
+    virtual bool showsTheSame() const { return false; }
+    // Whether the user has chosen the colour profile that the result gets, and it is not the usual one.
+    virtual bool choosesProfile(const ProcessParams &) const { return false; }
+
     // ZOV_CLEAN_* flags of what the result must not have again.
     virtual int cleanedMetadata(const ProcessParams &) const { return 0; }
 

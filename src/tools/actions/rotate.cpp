@@ -162,7 +162,8 @@ static const TableAction::Row rows[] = {
                 return QString("-jpegtrans exif");
             return (params.flag("smooth") ? "-rotate_flag smooth " : "")
                 + QString("-rotate %1").arg(params.real("angle"));
-        } },
+        },
+        true },
 };
 
 void addRotate(ActionList &list)

@@ -395,8 +395,7 @@ static ForgetOldPixels forgetterFor(const ConvertSettings &settings)
 {
     ForgetOldPixels forget = nullptr;
     for (const ProcessEntry &step : settings.actions) {
-        const QByteArray name = step.process->name();
-        if (name == "Rotate" || name == "Mirror" || name == "Set DPI")
+        if (step.process->showsTheSame())
             forget = forget ? forget : forgetOldPreviews;
         else if (step.process->category != ProcessBase::Metadata)
             forget = forgetOldPictures;
@@ -488,14 +487,6 @@ ConvertOutcome ConvertThread::writeUnderFreeName(ConvertItem &item, const WriteP
     return outcome == ConvertOutcome::NameTaken ? ConvertOutcome::Stopped : outcome;
 }
 
-static bool choosesProfile(const ProcessEntry &step)
-{
-    if (qstrcmp(step.process->name(), "ICC convert") != 0)
-        return false;
-    const QString profile = step.params.text("output_profile");
-    return !profile.isEmpty() && profile.compare("*srgb", Qt::CaseInsensitive) != 0;
-}
-
 ConvertOutcome ConvertThread::convertPage(ConvertItem &item)
 {
     const QString &input = item.input->path;
@@ -524,6 +515,7 @@ ConvertOutcome ConvertThread::convertPage(ConvertItem &item)
         return ConvertOutcome::of(ZOV::save(path, as, &output, &params));
     });
     const int index = reportIndex(item.input->index);
+    const auto choosesProfile = [](const ProcessEntry &step) { return step.process->choosesProfile(step.params); };
     if (outcome.hasFile() && !settings.keepICC && std::any_of(page.steps.begin(), page.steps.end(), choosesProfile))
         emit info(
             index, item.name.path, tr("Its colors were turned back to sRGB, since \"Preserve color profile\" is off"));
