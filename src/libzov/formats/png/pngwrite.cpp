@@ -225,11 +225,13 @@ static Bytes packPart(const uint8_t *rows, size_t size, int level, bool last)
     return packed;
 }
 
+constexpr size_t partSize = 1 << 20;
+
 // libpng filters the rows, but zlib would take 20 s for a large photo. libdeflate is quicker, and packs parts of them
 // side by side.
 static void packRows(Writer &out, int level, bool last)
 {
-    const size_t partSize = 1 << 20, size = out.rows.size();
+    const size_t size = out.rows.size();
     const int count = int(std::max<size_t>((size + partSize - 1) / partSize, 1));
     const bool first = out.parts.empty();
     out.parts.resize(count);
@@ -249,10 +251,12 @@ static void packRows(Writer &out, int level, bool last)
 
 static int writeRows(Writer &out, FILE *file, ZOV_SAVE_CONTEXT *ctx)
 {
-    const size_t batchSize = 8 << 20;
+    // A part for each core, since nobody can stop the work within a batch
+    const size_t total = (png_get_rowbytes(out.png, out.info) + 1) * ctx->height;
+    const size_t batchSize = partSize * zovThreadsFor(4 * int64_t(total));
     const int level = deflateLevel(ctx->params.pngLevel), passes = png_set_interlace_handling(out.png);
     const size_t spare = 1 << 16; // for what libpng hands over at once, so that the buffer doesn't move
-    out.rows.reserve(std::min(batchSize, (png_get_rowbytes(out.png, out.info) + 1) * ctx->height) + spare);
+    out.rows.reserve(std::min(batchSize, total) + spare);
     for (int pass = 0; pass < passes; ++pass) {
         for (int y = 0; y < ctx->height; ++y) {
             zovSaveCopyLine(ctx, y, out.header.lineBuffer);
