@@ -2,7 +2,8 @@
 
 #include "libzov/core/zov.h"
 
-const TemplateField templateFieldTable[] = {
+// Ends with a row whose name is null.
+static const TemplateField templateFieldTable[] = {
     { "Filename", QT_TRANSLATE_NOOP("Info", "Filename"), FieldFilename },
     { "Filename With Ext", QT_TRANSLATE_NOOP("Info", "Filename (with extension)"), FieldFilenameWithExt },
     { "Filename Number", QT_TRANSLATE_NOOP("Info", "Filename (last number)"), FieldFilenameNumber },

@@ -108,9 +108,6 @@ struct TemplateField {
     const char *xmpPath = nullptr;
 };
 
-// Ends with a row whose name is null.
-extern const TemplateField templateFieldTable[];
-
 constexpr bool isExifField(int id)
 {
     return id >= FieldFirstExif && id <= FieldExifLocationCode;

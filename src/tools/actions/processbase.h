@@ -67,7 +67,7 @@ public:
     virtual bool changesSize() const { return false; }
     virtual void updateSize(ZOV_FILEINFO *, const ProcessParams &) const {}
 
-    // Whether the result still shows the same, but turned or in another size.
+    // Whether the result shows the same as before, at most turned, mirrored or with another resolution.
     virtual bool showsTheSame() const { return false; }
     // Whether the user has chosen the colour profile that the result gets, and it is not the usual one.
     virtual bool choosesProfile(const ProcessParams &) const { return false; }

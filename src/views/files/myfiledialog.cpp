@@ -18,7 +18,7 @@
 #include "widgets/diskanswer.h"
 #include "widgets/notice.h"
 
-#include <QDir>
+#include <QFileInfo>
 #include <QItemSelectionModel>
 
 // A folder that the catalog leaves out, such as any on a memory stick, still keeps what the user gave a photo.

@@ -20,7 +20,7 @@ struct SearchFieldTableRow {
         AnyXmpNumber = 227,
     };
 
-    const TemplateField *field() const; // null for a Kind
+    const TemplateField *field() const; // null where `label` is set
     QString text() const;               // translated
 
     const char *key;             // also in stored searches; null for the header of a group
