@@ -234,7 +234,7 @@ private slots:
     {
         CompanionFiles::instance()->setRules(CompanionFiles::defaultRules());
         QList<QUrl> urls;
-        for (const QString &name : { "a.jpg", "a.xmp", "b.dng", "b.dng.pp3" }) {
+        for (const QString name : { "a.jpg", "a.xmp", "b.dng", "b.dng.pp3" }) {
             writeFile(at("to/" + name), name.toUtf8());
             urls.append(QUrl::fromLocalFile(at("to/" + name)));
         }
