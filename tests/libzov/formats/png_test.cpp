@@ -49,6 +49,20 @@ private slots:
         }
     }
 
+    // Who finds doubles by their bytes may have saved one on another computer.
+    void theFileDoesNotDependOnTheThreads()
+    {
+        ZovScopedBitmap bitmap, back;
+        fill(&bitmap, gradient(1201, 803, true));
+        QCOMPARE(saveAndLoad(bitmap, &back), ZOV_OK);
+        const QByteArray byMany = testing::readFile(path);
+        zovSetParallel(false);
+        const int status = saveAndLoad(bitmap, &back);
+        zovSetParallel(true);
+        QCOMPARE(status, ZOV_OK);
+        QVERIFY(testing::readFile(path) == byMany);
+    }
+
     void metadataFollowTheKeepOptions()
     {
         const QByteArray exif("Exif\0\0II*\0\x08\0\0\0\0\0\0\0\0\0", 20), xmp = "<x:xmpmeta>\xC3\xA9</x:xmpmeta>";

@@ -231,7 +231,8 @@ constexpr size_t partSize = 1 << 20;
 // side by side.
 static void packRows(Writer &out, int level, bool last)
 {
-    const size_t size = out.rows.size();
+    // Until the end only whole parts, and never all: so any number of threads makes the same file.
+    const size_t size = last ? out.rows.size() : (out.rows.size() - 1) / partSize * partSize;
     const int count = int(std::max<size_t>((size + partSize - 1) / partSize, 1));
     const bool first = out.parts.empty();
     out.parts.resize(count);
@@ -240,7 +241,7 @@ static void packRows(Writer &out, int level, bool last)
         out.parts[i]
             = packPart(out.rows.data() + start, std::min(partSize, size - start), level, last && i == count - 1);
     });
-    out.rows.clear();
+    out.rows.erase(out.rows.begin(), out.rows.begin() + ptrdiff_t(size));
     if (first)
         out.parts.front().insert(out.parts.front().begin(), { 0x78, 0xDA }); // zlib's header
     for (int shift = 24; last && shift >= 0; shift -= 8)
@@ -263,7 +264,7 @@ static int writeRows(Writer &out, FILE *file, ZOV_SAVE_CONTEXT *ctx)
             png_set_write_fn(out.png, &out, keepRows, nullptr);
             png_write_row(out.png, out.header.lineBuffer);
             png_set_write_fn(out.png, file, nullptr, nullptr);
-            if (out.rows.size() >= batchSize)
+            if (out.rows.size() > batchSize)
                 packRows(out, level, false);
             if (int status = zovSaveProgress(ctx, y % passes == pass))
                 return status;
