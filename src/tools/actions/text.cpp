@@ -397,7 +397,7 @@ void TextPainter::drawOutlined(double width)
     QPainterPathStroker stroker;
     stroker.setWidth(width);
     // Black edges would leave nothing of a thin one.
-    constexpr int thin = 2;
+    constexpr int thin = 4;
     painter.setPen(QPen(width > thin ? QColor(Qt::black) : params.outlineColor, 1));
     painter.setBrush(params.outlineColor);
     painter.drawPath(stroker.createStroke(letters).subtracted(letters));

@@ -509,18 +509,20 @@ void ActionResultsTest::outlinedTextsStandWherePlainOnesDo()
 
 void ActionResultsTest::thinOutlinesHaveTheirColor()
 {
-    Bitmap page(300, 100, ZOV_RGB, 0, Qt::white);
-    const char *settings = "text=Lake fontSize=30 useOutline=true outlineColor=#ff0000 outlineSize=%1";
-    QVERIFY(apply(find("Text"), page, settingsOf(find("Text"), QString(settings).arg(1))));
-    const QImage image = page.toImage();
-    int reddest = 255;
-    for (int y = 0; y < image.height(); ++y) {
-        for (int x = 0; x < image.width(); ++x) {
-            QVERIFY(qRed(image.pixel(x, y)) > 250);
-            reddest = qMin(reddest, qGreen(image.pixel(x, y)));
+    for (const int size : { 1, 4 }) {
+        Bitmap page(300, 100, ZOV_RGB, 0, Qt::white);
+        const char *settings = "text=Lake fontSize=30 useOutline=true outlineColor=#ff0000 outlineSize=%1";
+        QVERIFY(apply(find("Text"), page, settingsOf(find("Text"), QString(settings).arg(size))));
+        const QImage image = page.toImage();
+        int reddest = 255;
+        for (int y = 0; y < image.height(); ++y) {
+            for (int x = 0; x < image.width(); ++x) {
+                QVERIFY(qRed(image.pixel(x, y)) > 250);
+                reddest = qMin(reddest, qGreen(image.pixel(x, y)));
+            }
         }
+        QVERIFY(reddest < 50);
     }
-    QVERIFY(reddest < 50);
 }
 
 void ActionResultsTest::bordersGoRoundTheShadow()
