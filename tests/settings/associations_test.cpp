@@ -57,6 +57,31 @@ private slots:
         QVERIFY(platform::unregisterApplication());
         QCOMPARE(testing::readFile(path), theirs + "[Removed Associations]\n");
     }
+
+    void eachDesktopOpensItsOwnSettings()
+    {
+        QTemporaryDir folder;
+        for (const char *program : { "gnome-control-center", "kcmshell5" }) {
+            const QString path = folder.filePath(program);
+            QVERIFY(testing::writeFile(path, "#!/bin/sh\necho ${0##*/} > \"${0%/*}/opened\"\n"));
+            QVERIFY(QFile::setPermissions(path, QFile::ReadOwner | QFile::ExeOwner));
+        }
+        const QByteArray path = qgetenv("PATH");
+        const auto restore = qScopeGuard([&] {
+            qputenv("PATH", path);
+            qunsetenv("XDG_CURRENT_DESKTOP");
+        });
+        qputenv("PATH", QFile::encodeName(folder.path()) + ':' + path);
+        const QPair<const char *, const char *> settings[] = {
+            { "ubuntu:GNOME", "gnome-control-center\n" },
+            { "KDE", "kcmshell5\n" },
+        };
+        for (const auto &[desktop, program] : settings) {
+            qputenv("XDG_CURRENT_DESKTOP", desktop);
+            QVERIFY(platform::openDefaultAppsPage());
+            QTRY_COMPARE(testing::readFile(folder.filePath("opened")), program);
+        }
+    }
 };
 
 TEST_CLASS(AssociationsTest)

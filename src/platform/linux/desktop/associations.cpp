@@ -366,14 +366,19 @@ bool removeFolderVerb(const QString &className, const QString &verb)
 
 bool openDefaultAppsPage()
 {
-    const bool isOwnPanel
-        = !QStandardPaths::locate(QStandardPaths::ApplicationsLocation, "gnome-default-apps-panel.desktop").isEmpty();
-    const QPair<QString, QStringList> pages[] = {
-        { "gnome-control-center", { isOwnPanel ? "default-apps" : "applications" } }, // where newer ones have it
+    QVector<QPair<QString, QStringList>> pages{
         { "kcmshell5", { "filetypes" } },
         { "xfce4-mime-settings", {} },
     };
-    for (const auto &[program, arguments] : pages) {
+    // Elsewhere these settings end as soon as they are started.
+    const QString desktop = qEnvironmentVariable("XDG_CURRENT_DESKTOP");
+    if (desktop.contains("GNOME") || desktop.contains("Unity")) {
+        const QString panel = "gnome-default-apps-panel.desktop";
+        const bool isOwnPanel = !QStandardPaths::locate(QStandardPaths::ApplicationsLocation, panel).isEmpty();
+        // Newer ones have it on the page of all programs.
+        pages.prepend({ "gnome-control-center", { isOwnPanel ? "default-apps" : "applications" } });
+    }
+    for (const auto &[program, arguments] : qAsConst(pages)) {
         if (!QStandardPaths::findExecutable(program).isEmpty())
             return QProcess::startDetached(program, arguments);
     }
