@@ -3,6 +3,7 @@
 #include "platform/colordialogs.h"
 #include "platform/dragging.h"
 #include "platform/focus.h"
+#include "platform/modaldialogs.h"
 #include "platform/processend.h"
 #include "widgets/fieldnames.h"
 #include "widgets/openlists.h"
@@ -16,6 +17,7 @@ QxtApplication::QxtApplication(int &argc, char **argv)
     platform::watchKeyboardFocus();
     platform::watchForLostDrags();
     platform::watchColorDialogs();
+    platform::freeModalDialogs();
     serveScreenReaders();
     nameFieldsWhenShown();
     followTouchpads();

@@ -81,21 +81,11 @@ void platform::activateWindow(quint64 window)
 {
     if (!QX11Info::isPlatformX11())
         return;
-    // As a pager would ask: window managers deny it to an application that wasn't the last one used.
-    xcb_connection_t *connection = QX11Info::connection();
+    // Window managers deny it to an application that wasn't the last one used, but not to a pager.
     constexpr uint32_t fromPager = 2;
-    xcb_client_message_event_t message = {};
-    message.response_type = XCB_CLIENT_MESSAGE;
-    message.format = 32;
-    message.window = xcb_window_t(window);
-    message.type = atomOf("_NET_ACTIVE_WINDOW");
-    message.data.data32[0] = fromPager;
-    message.data.data32[1] = uint32_t(QX11Info::getTimestamp());
-    QX11Info::setAppUserTime(message.data.data32[1]);
-    xcb_send_event(connection, false, xcb_window_t(QX11Info::appRootWindow()),
-        XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY | XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT,
-        reinterpret_cast<const char *>(&message));
-    xcb_flush(connection);
+    const auto now = uint32_t(QX11Info::getTimestamp());
+    QX11Info::setAppUserTime(now);
+    askWindowManager(xcb_window_t(window), "_NET_ACTIVE_WINDOW", { fromPager, now });
 }
 
 void platform::bringToForeground(QWidget *window)

@@ -2,6 +2,7 @@
 
 #include <QX11Info>
 
+#include <algorithm>
 #include <cstring>
 
 xcb_atom_t platform::atomOf(const char *name)
@@ -27,4 +28,19 @@ QByteArray platform::windowProperty(xcb_window_t window, const char *name)
         return QByteArray();
     return QByteArray(static_cast<const char *>(xcb_get_property_value(property.get())),
         xcb_get_property_value_length(property.get()));
+}
+
+void platform::askWindowManager(xcb_window_t window, const char *message, const std::array<uint32_t, 5> &values)
+{
+    xcb_client_message_event_t event = {};
+    event.response_type = XCB_CLIENT_MESSAGE;
+    event.format = 32;
+    event.window = window;
+    event.type = atomOf(message);
+    std::copy(values.begin(), values.end(), event.data.data32);
+    xcb_connection_t *connection = QX11Info::connection();
+    xcb_send_event(connection, false, xcb_window_t(QX11Info::appRootWindow()),
+        XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY | XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT,
+        reinterpret_cast<const char *>(&event));
+    xcb_flush(connection);
 }

@@ -3,6 +3,7 @@
 
 #include <QByteArray>
 
+#include <array>
 #include <cstdlib>
 #include <memory>
 #include <xcb/xcb.h>
@@ -17,5 +18,8 @@ xcb_atom_t atomOf(const char *name);
 
 // The property's bytes; empty when the window or the property is missing.
 QByteArray windowProperty(xcb_window_t window, const char *name);
+
+// Sends the message as a pager would.
+void askWindowManager(xcb_window_t window, const char *message, const std::array<uint32_t, 5> &values);
 
 } // namespace platform
