@@ -12,6 +12,20 @@
 
 using namespace testing;
 
+struct ThreadCounter : SearchItem {
+    bool match(const QVariant &, SearchFileValues &) const override
+    {
+        const std::lock_guard guard(mutex);
+        threads.insert(QThread::currentThreadId());
+        return true;
+    }
+    QString write() const override { return {}; }
+    void read(QString) override {}
+
+    mutable std::mutex mutex;
+    mutable QSet<Qt::HANDLE> threads;
+};
+
 class SearchProcessTest : public QObject {
     Q_OBJECT
 
@@ -185,7 +199,7 @@ private slots:
         expect("filedate_created less_than_or_equal 2020.05.06-00:00:00", "");
         expect("filedate_accessed less_than_or_equal 2020.05.06-00:00:00", "");
         expect("format bmp", "aXb/pond.bmp");
-        for (const SearchFieldTableRow *row = searchFieldTable; row->label; ++row) {
+        for (const SearchFieldTableRow *row = searchFieldTable; row->key || row->label; ++row) {
             if (row->key && !tried.contains(row->key))
                 failures.append(QString("not tried: ") + row->key);
         }
@@ -243,6 +257,28 @@ private slots:
         QCOMPARE(search(options, { "category contains []" }), "new/a.jpg, new/b.jpg, new/c.jpg, new/known.jpg");
         MyThumbSettings::instance()->metadataOptions.importKeywords = true;
         QVERIFY(QDir(root + "new").removeRecursively());
+    }
+
+    // In a tree of many small folders, starting threads would take most of the time.
+    void marksOfKnownFilesNeedNoThreads()
+    {
+        const QStringList names{ "known/a.jpg", "known/b.jpg", "known/c.jpg" };
+        QVERIFY(QDir(root).mkpath("known"));
+        for (const QString &name : names) {
+            QVERIFY(quadrants(9, 9).save(root + name));
+            addToCatalog(name, 0, 0);
+        }
+        SearchOptions options;
+        options.folder = root + "known/";
+        const auto counter = std::make_shared<ThreadCounter>();
+        counter->source = createSearchItem(*searchFieldRow("category"))->source;
+        const std::unique_ptr<SearchProcess, LeaveBehind> process(new SearchProcess);
+        process->start(options, { counter });
+        QVERIFY(process->wait());
+        QCOMPARE(counter->threads.size(), 1);
+        QVERIFY(QDir(root + "known").removeRecursively());
+        for (const QString &name : names)
+            catalog->db->deleteImage(root + name);
     }
 
     void filmsHaveNoWidth()

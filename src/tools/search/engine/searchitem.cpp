@@ -545,16 +545,31 @@ static std::unique_ptr<SearchItem> itemOfKind(int kind)
     }
 }
 
+static SearchItem::Source sourceOf(int kind)
+{
+    switch (kind) {
+    case SearchFieldTableRow::Pathname:
+    case FieldFileSizeText:
+    case FieldModifiedDate:
+    case FieldCreationDate:
+    case FieldAccessedDate:
+    case FieldAnnotation:
+        return SearchItem::FolderOrCatalog;
+    case FieldCategories:
+    case FieldRating:
+    case FieldColorLabel:
+        return SearchItem::Marks;
+    default:
+        return SearchItem::FileContent;
+    }
+}
+
 std::unique_ptr<SearchItem> createSearchItem(const SearchFieldTableRow &row)
 {
-    using Row = SearchFieldTableRow;
-    static constexpr int fromFolderOrCatalog[] = { Row::Pathname, FieldFileSizeText, FieldModifiedDate,
-        FieldCreationDate, FieldAccessedDate, FieldAnnotation };
     if (!row.key)
         return nullptr;
     std::unique_ptr<SearchItem> item = itemOfKind(row.kind);
     item->key = QString::fromLatin1(row.key);
-    item->readsFile = std::find(std::begin(fromFolderOrCatalog), std::end(fromFolderOrCatalog), row.kind)
-        == std::end(fromFolderOrCatalog);
+    item->source = sourceOf(row.kind);
     return item;
 }

@@ -42,8 +42,11 @@ public:
     static QVariant fieldValue(const QString &key, SearchFileValues &file);
     bool matchAnyValue(SearchFileValues &file) const;
 
+    // What tells whether the condition holds. For marks, a file is opened only when the catalog doesn't know it.
+    enum Source { FolderOrCatalog, Marks, FileContent };
+
     int op = SearchIs;
-    bool readsFile = false; // the test opens the file, so many cores help
+    Source source = FileContent;
     const CatalogSearch::Table tableClass;
     const QByteArray column;
     QString key;

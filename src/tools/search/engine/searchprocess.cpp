@@ -5,6 +5,7 @@
 #include "core/jobsettings.h"
 #include "core/typedpattern.h"
 #include "disk/folderwalk.h"
+#include "disk/sidefiles/sidefile.h"
 #include "libzov/core/parallel.h"
 #include "platform/lastslash.h"
 #include "tools/search/engine/searchfilevalues.h"
@@ -89,6 +90,11 @@ void SearchProcess::sendHits()
     sinceBatch.restart();
 }
 
+bool SearchProcess::asksFor(int source) const
+{
+    return std::any_of(items.begin(), items.end(), [=](const SearchItem *item) { return item->source == source; });
+}
+
 bool SearchProcess::matches(SearchFileValues &file) const
 {
     const auto holds = [&](const SearchItem *item) { return item->matchFile(file); };
@@ -98,9 +104,8 @@ bool SearchProcess::matches(SearchFileValues &file) const
 
 // The hits come in the order of the files. Opening them keeps all cores busy, which then meet after each block: often
 // enough for the user to see hits come in, and no more often than that.
-void SearchProcess::testFiles(int count, const Test &test, const std::function<QString(int)> &path)
+void SearchProcess::testFiles(int count, bool readsFiles, const Test &test, const std::function<QString(int)> &path)
 {
-    const bool readsFiles = std::any_of(items.begin(), items.end(), [](auto *item) { return item->readsFile; });
     const int threads = readsFiles ? QThread::idealThreadCount() : 1;
     int blockSize = threads * filesPerCore;
     QElapsedTimer clock;
@@ -147,9 +152,15 @@ void SearchProcess::searchFolder()
             else if (entry.facts.isDir && wantsFolders)
                 addHit(folder + entry.name);
         }
+        // In a tree of many small folders, starting threads takes longer than asking the catalog.
+        const auto isUnknown = [&](const platform::FolderEntry &file) {
+            return !isSideFile(file.name) && !context.marks(folder + file.name);
+        };
+        const bool readsFiles = asksFor(SearchItem::FileContent)
+            || (asksFor(SearchItem::Marks) && std::any_of(files.begin(), files.end(), isUnknown));
         const auto path = [&](int i) { return folder + files[i].name; };
         testFiles(
-            files.size(),
+            files.size(), readsFiles,
             [&](int i) {
                 SearchFileValues file(path(i), context);
                 file.setFacts(files[i].facts);
@@ -195,7 +206,7 @@ void SearchProcess::searchCatalog()
     const auto path
         = [&](int i) { return platform::withLastSlash(settings.fromStoredPath(found[i].folder)) + found[i].name; };
     testFiles(
-        found.size(),
+        found.size(), asksFor(SearchItem::FileContent),
         [&](int i) {
             const CatalogSearchHit &hit = found[i];
             if (certain || (search.reportOthers && !search.conditions.isEmpty() && hit.meetsConditions))
