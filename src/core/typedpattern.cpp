@@ -4,9 +4,13 @@
 
 QVector<QRegExp> wildcardPatterns(const QString &text, Qt::CaseSensitivity cases)
 {
+    const QRegExp withSets(text, cases, QRegExp::Wildcard);
+    // Searches come here for each text of each photo, mostly without brackets.
+    if (!text.contains('[') && !text.contains(']'))
+        return { withSets };
     const QString withPlainBrackets = QString(text).replace(QRegExp("([][])"), "[\\1]");
     QVector<QRegExp> patterns{ QRegExp(withPlainBrackets, cases, QRegExp::Wildcard) };
-    if (const QRegExp withSets(text, cases, QRegExp::Wildcard); withPlainBrackets != text && withSets.isValid())
+    if (withSets.isValid())
         patterns.append(withSets);
     return patterns;
 }
