@@ -68,8 +68,9 @@ static bool takeNewer(XmpPacket &packet, const Sidecar &sidecar, const QString &
         if (!sidecar.second.isEmpty())
             xmp::attempt([&] {
                 const auto texts = secondPacket(sidecar, options);
-                // darktable has numbers for those that it has read in the photo or its sidecar.
-                if (isSameColour(*texts, packet, options) || isSameColour(*texts, *ownPacket(blocks), options))
+                // darktable has a number for the colour that it has read in the sidecar or, at first, in the photo.
+                if (isSameColour(*texts, packet, options)
+                    || (!xmp::hadSecondSidecar(packet) && isSameColour(*texts, *ownPacket(blocks), options)))
                     texts->removeProperty(xmp::darktable, "colorlabels");
                 take(xmp::Teller::SecondSidecar, *texts);
                 nameColour(packet, options);

@@ -180,6 +180,14 @@ bool xmp::hasNote(const XmpPacket &sidecar)
     return sidecar.property(ownSchema, noteName).has_value();
 }
 
+// Without one, both notes tell of the photo.
+bool xmp::hadSecondSidecar(const XmpPacket &sidecar)
+{
+    const auto ofPhoto = sidecar.property(ownSchema, noteOf(Teller::Photo));
+    const auto ofSecond = sidecar.property(ownSchema, noteOf(Teller::SecondSidecar));
+    return ofPhoto && ofSecond && ofPhoto->value != ofSecond->value;
+}
+
 void xmp::forgetNote(XmpPacket &sidecar)
 {
     for (const Teller teller : { Teller::Photo, Teller::SecondSidecar })

@@ -33,6 +33,8 @@ enum class Teller { Photo, SecondSidecar };
 void noteTexts(platform::XmpPacket &sidecar, Teller teller, const platform::XmpPacket &texts,
     const std::vector<Property> &unread, const QString &extension, bool onlyChanged);
 bool hasNote(const platform::XmpPacket &sidecar);
+// Whether there was a second one when the notes were written.
+bool hadSecondSidecar(const platform::XmpPacket &sidecar);
 void forgetNote(platform::XmpPacket &sidecar);
 
 // Marks, keywords and texts of a sidecar that is only read. What repeats EXIF data or lies on the pixels would stay as

@@ -343,15 +343,20 @@ private slots:
                 + testing::xmpArray("dc:subject", "Bag", { "Norway" })
                 + testing::xmpArray("lr:hierarchicalSubject", "Bag", { "Places|Norway" })));
         setHere({ { "xmp.Rating", 4 }, { "dc.title", "First" } });
-        int stars = 3;
         for (const char *colour : { "0", "1" }) { // the sidecar's or the photo's
+            QFile::remove(second());
+            setHere({ { "xmp.Rating", 2 } });
             QVERIFY(ofDarktable(colour, "First", { "Norway", "Places" }));
-            setHere({ { "xmp.Rating", stars-- } });
+            setHere({ { "xmp.Rating", 3 } });
             QCOMPARE(all(), "Ann, Bob/Hafen, Harbour/First/Red/Norway/Places|Norway");
         }
         QVERIFY(ofDarktable("3", "Second", { "Norway", "Places", "Sea" }));
         setHere({ { "xmp.Rating", 5 } });
         QCOMPARE(all(), "Ann, Bob/Hafen, Harbour/Second/Blue/Norway,Sea/Places|Norway,Sea");
+        // The photo's colour again, but chosen there
+        QVERIFY(ofDarktable("1", "Second", { "Norway", "Places", "Sea" }));
+        setHere({ { "xmp.Rating", 4 } });
+        QCOMPARE(all(), "Ann, Bob/Hafen, Harbour/Second/Yellow/Norway,Sea/Places|Norway,Sea");
         // From now on its colour is an old one.
         setHere({ { colorLabelKey, 1 } });
         setHere({ { "xmp.Rating", 3 } });
