@@ -40,6 +40,8 @@ class CleaningTest : public QObject {
                           "<d:GpsLongtitude xmlns:d='http://www.dji.com/drone-dji/1.0/'>xmp#:place2</d:GpsLongtitude>"
                           "<d:Latitude xmlns:d='http://www.dji.com/drone-dji/1.0/'>xmp#:place3</d:Latitude>"
                           "<w:decimalLatitude xmlns:w='http://rs.tdwg.org/dwc/terms/'>xmp#:place5</w:decimalLatitude>"
+                          "<w:verbatimCoordinates xmlns:w='http://rs.tdwg.org/dwc/terms/'>xmp#:place7"
+                          "</w:verbatimCoordinates>"
                           "<g:long xmlns:g='http://www.w3.org/2003/01/geo/wgs84_pos#'>xmp#:place6</g:long>"
                           "<e:LocationCreated xmlns:e='http://iptc.org/std/Iptc4xmpExt/2008-02-29/'><rdf:Bag>"
                           "<rdf:li rdf:parseType='Resource'><e:City>xmp#:Oslo</e:City>"

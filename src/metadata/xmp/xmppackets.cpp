@@ -155,19 +155,22 @@ void forgetOldPictures(ZOV_METADATA_BLOCK **blocks)
         { { "http://ns.google.com/photos/1.0/image/", "" }, { "http://ns.google.com/photos/1.0/depthmap/", "" } });
 }
 
-// Drones write "drone-dji:GpsLatitude" or plain "Latitude", naturalists "dwc:decimalLatitude", maps "geo:lat".
-// "ISOSpeedLatitude" is no place.
+// Drones write "drone-dji:GpsLatitude" or plain "Latitude", naturalists "dwc:decimalLatitude" and both coordinates in
+// one text, maps "geo:lat". "ISOSpeedLatitude" is no place.
+static const char otherPositions[] = "lat|long|lat_long|verbatimcoordinates|footprintwkt";
+
 static bool isNameOfPosition(const QByteArray &name)
 {
     const QByteArray word = name.mid(name.lastIndexOf(':') + 1).toLower();
     return word.contains("gps") || (word.endsWith("latitude") && !word.startsWith("iso")) || word.endsWith("longitude")
-        || word == "lat" || word == "long" || word == "lat_long";
+        || QByteArray(otherPositions).split('|').contains(word);
 }
 
 // A photo in XMP may hold these letters by chance, but no colon before them.
 static bool mayTellPosition(const ZOV_METADATA_BLOCK *block)
 {
-    static const QRegularExpression name(R"([:<]([\w.-]*(gps|latitude|longitude)|(lat|long|lat_long)\s*[=>]))",
+    static const QRegularExpression name(
+        QString(R"([:<]([\w.-]*(gps|latitude|longitude)|(%1)\s*[=>]))").arg(otherPositions),
         QRegularExpression::CaseInsensitiveOption);
     // Zero bytes stand before extended XMP, and in UTF-16.
     const QByteArray text = blockCopy(block, block->type).replace('\0', "");
