@@ -511,7 +511,7 @@ static bool addFrame(const Jxl &jxl, JxlEncoder *encoder, const ZOV_SAVE_CONTEXT
 
 static int writeJpegXl(const Jxl &jxl, const ZovSavePixels &pixels, ZOV_SAVE_CONTEXT *ctx, ZOV_STREAM *out)
 {
-    // The least that the encoder has been seen to take; at its quickest setting it is half as much again.
+    // The least that the encoder has been seen to take; without loss it is half as much again.
     constexpr int bytesPerPixel = 40;
     if (!zovCodecHasRoom(ctx->width, ctx->height, bytesPerPixel))
         return ZOV_NO_MEMORY;

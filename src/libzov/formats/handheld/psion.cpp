@@ -237,7 +237,7 @@ static int loadSeries5Bitmap(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const Se
         = zovImageHeader(width, bitmap.height, bits == 12 ? 16 : bits, "Psion Series 5 Bitmap file");
     header.compression = bitmap.packing ? ZOV_COMPRESSION_RLE : ZOV_COMPRESSION_NONE;
     header.flags = bits == 24 ? ZOV_LINE_REVERSED : bits == 16 ? ZOV_LINE_565 : bits == 12 ? ZOV_LINE_444_LOW : 0;
-    // Packed or not.
+    // Lines are padded to 32 bits, in packed files, too.
     header.bytesPerPlane = ((bits == 12 ? 16 : bits) * width + 31) / 32 * 4;
     if (bits == 24)
         header.bytesPerPlane = (width + 3) / 4 * 12;
