@@ -272,12 +272,12 @@ bool xmp::takeNewer(XmpPacket &sidecar, Teller teller, const XmpPacket &texts, c
     const Note note = readNote(sidecar, teller, extension);
     if (note.empty())
         return false;
+    const bool mayRepeat = teller == Teller::SecondSidecar && !hadSecondSidecar(sidecar);
     XmpPacket before, after;
     for (const Topic &topic : topicsOf(texts)) {
         const auto noted = note.find(topic.name);
         if (noted == note.end() || !isNews(topic, told(texts, topic), noted->second.photo)
-            || told(sidecar, topic) != noted->second.sidecar
-            || (teller == Teller::SecondSidecar && repeats(texts, sidecar, topic)))
+            || told(sidecar, topic) != noted->second.sidecar || (mayRepeat && repeats(texts, sidecar, topic)))
             continue;
         copy(texts, topic, after);
         // Where they didn't agree, a list keeps what only the sidecar has.

@@ -8,7 +8,7 @@
 // | of which there is no news                               | the sidecar's                                         |
 // | of which there is                                       | the news; the second sidecar's, if both have some     |
 // | that has also changed in the sidecar                    | the sidecar's                                         |
-// | that the second one has from the sidecar, whole or less | the sidecar's: darktable begins with what it has read |
+// | that a new second one has from the first, whole or less | the sidecar's: darktable begins with what it has read |
 // | that is first told as "none", or as darktable's 1 star  | the sidecar's: programs say so of each photo          |
 // | that has gone from the other place                      | the sidecar's, but single keywords go                 |
 //

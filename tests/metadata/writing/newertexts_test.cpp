@@ -361,6 +361,9 @@ private slots:
         setHere({ { colorLabelKey, 1 } });
         setHere({ { "xmp.Rating", 3 } });
         QCOMPARE(all(), "Ann, Bob/Hafen, Harbour/Second/Red/Norway,Sea/Places|Norway,Sea");
+        setInSecond({ { "dc.creator", "Ann" } });
+        setHere({ { "xmp.Rating", 2 } });
+        QCOMPARE(all(), "Ann/Hafen, Harbour/Second/Red/Norway,Sea/Places|Norway,Sea");
     }
 
     // Who cleans up another program's sidecars keeps his own stars and texts.
