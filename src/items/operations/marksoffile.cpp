@@ -30,7 +30,7 @@ static bool wasImportedAsItIs(const QString &path, const platform::XmpPacket &si
         > QFileInfo(path).metadataChangeTime();
 }
 
-static Darktable darktableBeside(const FileAsRead &file, const FileRow &row)
+static Darktable darktableBeside(const FileAsRead &file, const XmpMetadata &xmp, const FileRow &row)
 {
     Darktable answer = Darktable::Absent;
     const auto ask = [&] {
@@ -44,7 +44,7 @@ static Darktable darktableBeside(const FileAsRead &file, const FileRow &row)
         const bool knows = isItsWork && (!isFirst || wasImportedAsItIs(file.path, *sidecar));
         answer = knows ? Darktable::Knows : Darktable::Guesses;
     };
-    if (!XmpMetadata(file.info.info.metadata).value("dt.xmp_version").isEmpty())
+    if (!xmp.value("dt.xmp_version").isEmpty())
         xmp::attempt(ask);
     return answer;
 }
@@ -54,10 +54,11 @@ static Darktable darktableBeside(const FileAsRead &file, const FileRow &row)
 // the one.
 static int starsUnderDarktable(const FileAsRead &file, const FileRow &row, int shared)
 {
-    const int percent = XmpMetadata(file.info.info.metadata).value("MicrosoftPhoto.Rating").toInt();
+    const XmpMetadata xmp(file.info.info.metadata);
+    const int percent = xmp.value("MicrosoftPhoto.Rating").toInt();
     const int covered = (qBound(1, percent, 99) + 26) / 25;
     const bool areNews = shared && shared != covered;
-    return covered > 1 && !areNews && darktableBeside(file, row) == Darktable::Guesses ? covered : 1;
+    return covered > 1 && !areNews && darktableBeside(file, xmp, row) == Darktable::Guesses ? covered : 1;
 }
 
 // What the catalog has kept of the file from the last time.
@@ -99,7 +100,7 @@ static int removedMarks(const FileAsRead &file, const FileRow &row)
     if (!before)
         return 0;
     const XmpMetadata now(file.info.info.metadata), former(formerOf(row).info.metadata);
-    const Darktable darktable = darktableBeside(file, row);
+    const Darktable darktable = darktableBeside(file, now, row);
 
     // Who removes stars leaves the percents, or sets them to 0, too.
     const QString percent = now.value("MicrosoftPhoto.Rating");

@@ -175,8 +175,7 @@ void ThumbJob::noteFileRead()
 {
     const MetadataUpdateOptions &options = settings->metadataOptions;
     const auto onRequest = ownMarksMayGo ? FileMarks::ReadOverOwn : FileMarks::ReadOnRequest;
-    const int shared = row.imageId > 0 ? catalog->sharedMarks(row.imageId) : 0;
-    marksInFile = marksOfFile({ path, modified, sidecarDates, result->info }, row, shared,
+    marksInFile = marksOfFile({ path, modified, sidecarDates, result->info }, row, sharedBefore.value(0).toInt(),
         result->readOnRequest ? onRequest : FileMarks::Read, options);
     result->rewrittenHere = metadataRewritten && !thumbnailOutdated;
     // Whoever asks for a category wants each photo once, without the backups of earlier versions.
@@ -246,12 +245,14 @@ void ThumbJob::reread(bool importKeywords, bool mayGo)
     keepForCatalog(nullptr);
 }
 
-// Marks and keywords that the catalog and the file agreed on. They change when marks are written into the file.
+// The marks, and then the keywords, that the catalog and the file agreed on. They change when marks are written into
+// the file.
 QStringList ThumbJob::sharedWithFile() const
 {
     if (row.imageId <= 0)
         return {};
-    return catalog->getImageProp(row.imageId, CDB::fileMarks) + catalog->getImageProp(row.imageId, CDB::fileKeywords);
+    return QStringList(QString::number(catalog->sharedMarks(row.imageId)))
+        + catalog->getImageProp(row.imageId, CDB::fileKeywords);
 }
 
 // Asks the catalog again: the user may have rated or tagged the file while it was being read.
