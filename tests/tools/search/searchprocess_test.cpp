@@ -15,6 +15,7 @@ using namespace testing;
 struct ThreadCounter : SearchItem {
     bool match(const QVariant &, SearchFileValues &) const override
     {
+        QThread::msleep(5); // or one thread is done before the others begin
         const std::lock_guard guard(mutex);
         threads.insert(QThread::currentThreadId());
         return true;
@@ -268,6 +269,7 @@ private slots:
             QVERIFY(quadrants(9, 9).save(root + name));
             addToCatalog(name, 0, 0);
         }
+        QVERIFY(writeFile(root + "known/desktop.ini", "[View]"));
         SearchOptions options;
         options.folder = root + "known/";
         const auto counter = std::make_shared<ThreadCounter>();

@@ -104,9 +104,9 @@ bool SearchProcess::matches(SearchFileValues &file) const
 
 // The hits come in the order of the files. Opening them keeps all cores busy, which then meet after each block: often
 // enough for the user to see hits come in, and no more often than that.
-void SearchProcess::testFiles(int count, bool readsFiles, const Test &test, const std::function<QString(int)> &path)
+void SearchProcess::testFiles(int count, int toOpen, const Test &test, const std::function<QString(int)> &path)
 {
-    const int threads = readsFiles ? QThread::idealThreadCount() : 1;
+    const int threads = qBound(1, toOpen, QThread::idealThreadCount());
     int blockSize = threads * filesPerCore;
     QElapsedTimer clock;
     for (int first = 0, end = 0; first < count && !stopped; first = end) {
@@ -152,15 +152,17 @@ void SearchProcess::searchFolder()
             else if (entry.facts.isDir && wantsFolders)
                 addHit(folder + entry.name);
         }
-        // In a tree of many small folders, starting threads takes longer than asking the catalog.
+        // In a tree of many small folders, starting threads takes longer than asking the catalog or than reading the
+        // one "desktop.ini" that it lacks.
         const auto isUnknown = [&](const platform::FolderEntry &file) {
             return !isSideFile(file.name) && !context.marks(folder + file.name);
         };
-        const bool readsFiles = asksFor(SearchItem::FileContent)
-            || (asksFor(SearchItem::Marks) && std::any_of(files.begin(), files.end(), isUnknown));
+        const int toOpen = asksFor(SearchItem::FileContent) ? files.size()
+            : asksFor(SearchItem::Marks)                    ? int(std::count_if(files.begin(), files.end(), isUnknown))
+                                                            : 0;
         const auto path = [&](int i) { return folder + files[i].name; };
         testFiles(
-            files.size(), readsFiles,
+            files.size(), toOpen,
             [&](int i) {
                 SearchFileValues file(path(i), context);
                 file.setFacts(files[i].facts);
@@ -206,7 +208,7 @@ void SearchProcess::searchCatalog()
     const auto path
         = [&](int i) { return platform::withLastSlash(settings.fromStoredPath(found[i].folder)) + found[i].name; };
     testFiles(
-        found.size(), asksFor(SearchItem::FileContent),
+        found.size(), asksFor(SearchItem::FileContent) ? found.size() : 0,
         [&](int i) {
             const CatalogSearchHit &hit = found[i];
             if (certain || (search.reportOthers && !search.conditions.isEmpty() && hit.meetsConditions))

@@ -56,7 +56,7 @@ private:
 
     void searchFolder();
     void searchCatalog();
-    void testFiles(int count, bool readsFiles, const Test &matches, const std::function<QString(int index)> &path);
+    void testFiles(int count, int toOpen, const Test &matches, const std::function<QString(int index)> &path);
     bool asksFor(int source) const; // a SearchItem::Source
     bool matches(SearchFileValues &file) const;
     void tellFolder(const QString &folder);
