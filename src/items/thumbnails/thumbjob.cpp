@@ -249,8 +249,9 @@ void ThumbJob::reread(bool importKeywords, bool mayGo)
 // the file.
 QStringList ThumbJob::sharedWithFile() const
 {
+    // The same as for a new row without marks, which another list may bring in meanwhile.
     if (row.imageId <= 0)
-        return {};
+        return { "0" };
     return QStringList(QString::number(catalog->sharedMarks(row.imageId)))
         + catalog->getImageProp(row.imageId, CDB::fileKeywords);
 }

@@ -9,6 +9,7 @@
 #include "items/operations/catalogmarks.h"
 #include "items/operations/fileoperation.h"
 #include "items/operations/markwriter.h"
+#include "items/thumbnails/thumbjob.h"
 #include "items/thumbnails/thumbloader.h"
 #include "items/thumbnails/thumbnailmaker.h"
 #include "libzov/formats/codecs/codecsupport.h"
@@ -502,6 +503,18 @@ private slots:
         QVERIFY(QFile::remove(photo));
         describeSidecar(photo, info);
         QVERIFY(!info.wasRead());
+    }
+
+    void anotherListMayReadTheSameNewPhoto()
+    {
+        const QString photo = folder.filePath("in-two-lists.jpg");
+        QVERIFY(writeJpeg(photo, quadrants(64, 48)));
+        ThumbJob job(ItemData(QFileInfo(photo)), std::make_shared<ThumbnailSettings>(), CDB::instance(),
+            std::make_shared<CatalogPermission>());
+        job.lookupCatalog();
+        job.read();
+        QVERIFY(loadOne(photo)->imageId > 0);
+        QVERIFY(job.finish()->info.wasRead());
     }
 
     void anUnreadableFileIsAnsweredToo()
