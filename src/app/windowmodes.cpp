@@ -64,6 +64,7 @@ void WindowModes::enterPageFullScreen()
     fullScreenPage = page;
     wasMaximized = window->isMaximized();
     geometryBeforeFullScreen = window->saveGeometry();
+    desktopKnowsGeometry = window->isVisible();
     tabs->setBarSuppressed(true);
     page->setFullScreenMode(true);
     window->showFullScreen();
@@ -75,8 +76,9 @@ void WindowModes::leavePageFullScreen()
     if (!std::exchange(pageFullScreen, false))
         return;
     wasMaximized ? window->showMaximized() : window->showNormal();
-    // A window that got other flags meanwhile is a new one to the window manager, which only knows it in this size.
-    if (!wasMaximized)
+    // Otherwise the desktop gives the size back. GNOME on X11 would take ours for the size with the frame, which isn't
+    // there again yet, and the window would shrink each time.
+    if (!wasMaximized && !desktopKnowsGeometry)
         window->restoreGeometry(geometryBeforeFullScreen);
     tabs->setBarSuppressed(false);
     if (fullScreenPage)
@@ -130,6 +132,7 @@ void WindowModes::leaveOwnFullScreen(AbstractViewWindow *viewer)
 
 void WindowModes::toggleTitleBar()
 {
+    desktopKnowsGeometry = false;
     if (window->isMaximized())
         window->showNormal();
     titleBarHidden = !titleBarHidden;
@@ -141,6 +144,7 @@ void WindowModes::toggleTitleBar()
 
 void WindowModes::toggleOnTop()
 {
+    desktopKnowsGeometry = false;
     window->setWindowFlags(window->windowFlags() ^ Qt::WindowStaysOnTopHint);
     window->show();
 }

@@ -41,6 +41,7 @@ private:
     QPointer<AbstractWindow> fullScreenPage;
     bool wasMaximized = false;
     QByteArray geometryBeforeFullScreen;
+    bool desktopKnowsGeometry = false; // a window that gets other flags is a new one to the desktop
     bool titleBarHidden;
     QObject *moveFilter = nullptr;
 };
