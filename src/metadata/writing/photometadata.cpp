@@ -456,13 +456,20 @@ void PhotoChange::compareLabels()
 bool PhotoChange::tellIptcInXmp()
 {
     EditedMetadata all(before.blocks), left(before.blocks);
-    const QByteArray iptc = after.blockData(ZOV_BLOCK_PHOTOSHOP);
-    zovSetMetadataBlock(&left.blocks, ZOV_BLOCK_PHOTOSHOP, iptc.constData(), size_t(iptc.size()));
+    IptcRecord iptc, told;
+    readIptcRecord(after.blocks, &iptc, IptcUtf8);
+    xmpToIptcRecord(after.blocks, &told, false);
+    // Where IPTC has only the last level of a new keyword, that would come as another one.
+    QByteArrayList keywords = iptcValues(&iptc, IptcKeywords);
+    for (const QByteArray &keyword : iptcValues(&told, IptcKeywords))
+        keywords.removeAll(keyword);
+    setIptcValues(&iptc, IptcKeywords, keywords);
+    storeIptcRecord(&left.blocks, &iptc, true, false);
     moveIptcIntoXmpPacket(&all.blocks);
     moveIptcIntoXmpPacket(&left.blocks);
-    const bool told = carryXmp(before, left, &after);
+    const bool isCarried = carryXmp(before, left, &after);
     before = std::move(all);
-    return told;
+    return isCarried;
 }
 
 void PhotoChange::dropForbiddenBlocks(EditedMetadata *now) const

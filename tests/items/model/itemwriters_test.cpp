@@ -177,6 +177,20 @@ private slots:
         QCOMPARE(embedded("b.jpg", "dc.subject"), "Old, New");
     }
 
+    // The photo's IPTC data have its last level alone.
+    void aKeywordComesIntoTheSidecarOnce()
+    {
+        makePicture("a.jpg", 32, 16);
+        const QString photo = folder + "a.jpg";
+        const QVariantMap words{ { addedKeywordsKey, QStringList{ "Places|Norway", "Sea" } } };
+        QCOMPARE(writeXmpFields(photo, words, options(), XmpAlsoIptc), Written::Metadata);
+        options().updateSidecar = true;
+        QCOMPARE(writeCategories(photo, { { addedKeywordsKey, "People|Ann" } }, options()), Written::Marks);
+        QCOMPARE(XmpMetadata(folder + "a.xmp").value("lr.hierarchicalSubject"), "Places|Norway, Sea, People|Ann");
+        QCOMPARE(writeCategories(photo, { { removedKeywordsKey, "People|Ann" } }, options()), Written::Marks);
+        QCOMPARE(XmpMetadata(folder + "a.xmp").value("dc.subject"), "Norway, Sea");
+    }
+
     void fieldsCreateOnlyAllowedBlocks()
     {
         makePicture("a.jpg", 32, 16);
