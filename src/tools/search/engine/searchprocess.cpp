@@ -106,7 +106,8 @@ bool SearchProcess::matches(SearchFileValues &file) const
 // enough for the user to see hits come in, and no more often than that.
 void SearchProcess::testFiles(int count, int toOpen, const Test &test, const std::function<QString(int)> &path)
 {
-    const int threads = qBound(1, toOpen, QThread::idealThreadCount());
+    // Counting the cores would take a while in thousands of small folders.
+    const int threads = toOpen > 1 ? qMin(toOpen, QThread::idealThreadCount()) : 1;
     int blockSize = threads * filesPerCore;
     QElapsedTimer clock;
     for (int first = 0, end = 0; first < count && !stopped; first = end) {
