@@ -203,8 +203,8 @@ static void openEnd(Bytes &stream, size_t unpackedSize)
     stream.insert(stream.end(), { 0, 0, 0xFF, 0xFF });
 }
 
-// libdeflate packs as tightly as zlib only one level higher. Photos are far quicker all the same. Screenshots cost
-// twice the work at the best level, and get a tenth smaller.
+// libdeflate packs as tightly as zlib only one level higher. Photos are far quicker all the same. Screenshots take half
+// as long again at the best level, and get a tenth smaller.
 static int deflateLevel(int pngLevel)
 {
     const int standard = 6, best = 9;
