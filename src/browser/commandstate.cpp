@@ -25,19 +25,6 @@
 
 namespace {
 
-// The bits of a selection's capabilities that ItemModel::Capability does not name singly.
-enum Ability : quint32 {
-    CanCut = 0x2,
-    CanCopy = 0x4,
-    CanMove = 0x8,
-    AllImages = 0x10,
-    CanDelete = 0x20,
-    CanRename = 0x40,
-    CanTag = 0x80,
-    CanMark = 0x100,
-    CanRotate = 0x200,
-};
-
 const std::pair<const char *, BrowserDocks::Dock> dockCommands[] = {
     { "cmd_showFolder", BrowserDocks::Folders },
     { "cmd_showFavorite", BrowserDocks::Favorites },
@@ -134,23 +121,24 @@ void CommandState::onSelectionChanged(quint32 capabilities)
     enableForAll(ItemModel::AllJpeg,
         { "cmd_clean", "cmd_exifThumb90L", "cmd_exifThumb90R", "cmd_exifThumbRebuild", "cmd_losslessM" },
         tr("This takes only JPEG files."));
-    enable(filesWith(AllImages), { "cmd_convertM", "cmd_wallpaper" }, anyFile ? tr("It is no picture.") : QString());
+    enable(filesWith(ItemModel::AllImages), { "cmd_convertM", "cmd_wallpaper" },
+        anyFile ? tr("It is no picture.") : QString());
     enableForAll(ItemModel::CanEditIptc, { "cmd_editIPTC" }, tr("This takes only JPEG, TIFF, PNG and raw files."));
     enableForAll(ItemModel::CanEditXmp, { "cmd_editXMP" },
         tr("This takes only JPEG, TIFF, PNG, WebP, HEIC, AVIF, JPEG XL and raw files."));
     enableForAll(ItemModel::AllHaveGps, { "cmd_googleMap", "cmd_geoHack", "cmd_openStreet" },
         tr("This takes only files with a GPS position."));
     enable(filesWith(ItemModel::SomeHaveGps) && canShowKml(), { "cmd_googleEarthApp" });
-    enable(filesWith(CanTag), { "cmd_tag", "cmd_tagInvert" });
+    enable(filesWith(ItemModel::CanTag), { "cmd_tag", "cmd_tagInvert" });
 
-    enable(capabilities & CanCut, { "cmd_cutFile" });
-    enable(capabilities & CanCopy, { "cmd_copyFile", "cmd_copyFileTo" });
-    enable(capabilities & CanMove, { "cmd_moveFileTo" });
-    enable(capabilities & AllImages, { "cmd_copyImage" });
-    enable(capabilities & CanDelete, { "cmd_deleteFile" });
-    enable(capabilities & CanRename, { "cmd_renameFile" });
-    enable(capabilities & CanMark, { "cmd_ratingM", "cmd_labelM", "cmd_category" });
-    enable(capabilities & CanRotate, { "cmd_rotate90", "cmd_rotate270" },
+    enable(capabilities & ItemModel::CanCut, { "cmd_cutFile" });
+    enable(capabilities & ItemModel::CanCopy, { "cmd_copyFile", "cmd_copyFileTo" });
+    enable(capabilities & ItemModel::CanMove, { "cmd_moveFileTo" });
+    enable(capabilities & ItemModel::AllImages, { "cmd_copyImage" });
+    enable(capabilities & ItemModel::CanDelete, { "cmd_deleteFile" });
+    enable(capabilities & ItemModel::CanRename, { "cmd_renameFile" });
+    enable(capabilities & ItemModel::CanMark, { "cmd_ratingM", "cmd_labelM", "cmd_category" });
+    enable(capabilities & ItemModel::CanRotate, { "cmd_rotate90", "cmd_rotate270" },
         anyFile ? tr("One of the selected files can't be turned.") : QString());
 
     enable(!archive, { "cmd_addFavorite", "cmd_batchRename", "cmd_untagAll", "cmd_tagClearAll" });

@@ -91,7 +91,7 @@ public:
     int channelOrder = 0;
     int channelType = 0;
 
-    // Not stored.
+    // For formats that the library doesn't have; not stored.
     int IWCQuality = 0;
     int FPXQuality = 0;
     int WLMQuality = 0;

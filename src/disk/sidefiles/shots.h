@@ -20,7 +20,7 @@ struct Shot {
     // "IMG_1.jpg.xmp" becomes "Paris.jpg.xmp". Only the end behind baseName() is kept as it is.
     QString nameOf(const QString &member, const QString &newBaseName) const;
 
-    QStringList names; // the raw file first, else the picture that the others belong to
+    QStringList names; // its leader first: the raw file, else the picture that the others belong to
 };
 
 // In lower case: the base names of all files of a folder, which a new shot would join.

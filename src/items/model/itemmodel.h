@@ -85,18 +85,26 @@ public:
     // The flags of itemChanged.
     enum Change { LoadChange = 2, FileChange = 4, CatalogChange = 8, WholeChange = 255 };
 
-    // What the menus may offer for an item or a selection.
+    // What the selected files are, and what can be done with all of them.
     enum Capability {
         CanView = 0x1,
-        NoFolders = 0x80,
-        HasImageInfo = 0x210,
+        CanCut = 0x2,
+        CanCopy = 0x4,
+        CanMove = 0x8,
+        AllImages = 0x10,
+        CanDelete = 0x20,
+        CanRename = 0x40,
+        CanTag = 0x80,
+        CanMark = 0x100, // with stars, labels and categories
+        CanRotate = 0x200,
         AllJpeg = 0x400,
         CanEditIptc = 0x800,
         AllHaveGps = 0x1000,
-        AllLoadedJpeg = 0x2000,
+        CanEditJpeg = 0x2000, // without loss
         SomeHaveGps = 0x4000,
         CanEditXmp = 0x8000,
-        OnDisk = 0x8000000,
+        Everything = 0xFFFF,
+        OnDisk = 0x8000000, // the list is no archive
     };
 
     using Items = QVector<ItemData *>;

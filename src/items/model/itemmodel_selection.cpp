@@ -10,33 +10,41 @@
 #include "platform/fileaddress.h"
 #include "platform/trace.h"
 
-static const int everything = 0xFFFF;
-static const int folderCapabilities = 0xFF7D;
-static const int parentEntryCapabilities = 0xFE11;
-static const int notForParentEntryAlone = 0x16E;
-static const int notInArchives = 0xAF6A;
+static constexpr int notForParentEntry = ItemModel::CanCut | ItemModel::CanCopy | ItemModel::CanMove
+    | ItemModel::CanDelete | ItemModel::CanRename | ItemModel::CanMark;
 
-static int missingByContent(const ItemData &item)
+// By what the file is and holds
+static int abilitiesOf(const ItemData &item)
 {
-    const bool loaded = item.ensureInfo(), jpeg = item.isJpeg();
-    return (loaded ? 0 : ItemModel::HasImageInfo) | (jpeg ? 0 : ItemModel::AllJpeg)
-        | (item.canEditIptc() ? 0 : ItemModel::CanEditIptc) | (item.canEditXmp() ? 0 : ItemModel::CanEditXmp)
-        | (item.hasGps() ? 0 : ItemModel::AllHaveGps) | (loaded && jpeg ? 0 : ItemModel::AllLoadedJpeg);
+    int abilities = ItemModel::Everything;
+    const auto needs = [&abilities](int some, bool condition) {
+        if (!condition)
+            abilities &= ~some;
+    };
+    const bool hasPicture = item.ensureInfo();
+    needs(ItemModel::CanTag, !item.isDir() && !item.isParentEntry());
+    needs(ItemModel::AllImages | ItemModel::CanRotate, hasPicture);
+    needs(ItemModel::AllJpeg, item.isJpeg());
+    needs(ItemModel::CanEditJpeg, hasPicture && item.isJpeg());
+    needs(ItemModel::CanEditIptc, item.canEditIptc());
+    needs(ItemModel::CanEditXmp, item.canEditXmp());
+    needs(ItemModel::AllHaveGps, item.hasGps());
+    return abilities;
 }
 
-static int byPlace(int capabilities, bool inArchive)
+static int byPlace(int abilities, bool inArchive)
 {
-    return inArchive ? capabilities & ~notInArchives : capabilities | ItemModel::OnDisk;
+    constexpr int inArchives = ItemModel::CanView | ItemModel::CanCopy | ItemModel::CanTag | ItemModel::AllImages
+        | ItemModel::AllHaveGps | ItemModel::SomeHaveGps;
+    return inArchive ? abilities & inArchives : abilities | ItemModel::OnDisk;
 }
 
 int itemCapabilities(const ItemData *item)
 {
     if (!item)
         return 0;
-    const int possible = item->isParentEntry() ? parentEntryCapabilities
-        : item->isDir()                        ? folderCapabilities
-                                               : everything;
-    return byPlace(possible & ~missingByContent(*item), item->isArchiveEntry());
+    const int notForThis = item->isParentEntry() ? notForParentEntry : item->isDir() ? ItemModel::CanCut : 0;
+    return byPlace(abilitiesOf(*item) & ~notForThis, item->isArchiveEntry());
 }
 
 // Among photos, their sidecars and backups say nothing about what can be done: the commands pass them over.
@@ -48,7 +56,7 @@ static bool isPassedOver(const ItemData &item)
 
 int ItemModel::selectionCapabilities(const QModelIndexList &indexes) const
 {
-    int capabilities = indexes.isEmpty() ? 0 : everything;
+    int abilities = indexes.isEmpty() ? 0 : Everything;
     int count = 0;
     bool withParentEntry = false, withGps = false;
     const bool onlySidecars = std::all_of(indexes.begin(), indexes.end(),
@@ -60,17 +68,15 @@ int ItemModel::selectionCapabilities(const QModelIndexList &indexes) const
         ++count;
         withParentEntry |= item->isParentEntry();
         withGps |= item->hasGps();
-        capabilities &= ~missingByContent(*item);
-        if (item->isDir() || item->isParentEntry())
-            capabilities &= ~NoFolders;
+        abilities &= abilitiesOf(*item);
         if (!item->mayHaveImage())
-            capabilities &= ~CanView;
+            abilities &= ~CanView;
     }
     if (withParentEntry && count == 1)
-        capabilities &= ~notForParentEntryAlone;
+        abilities &= ~notForParentEntry;
     if (!withGps)
-        capabilities &= ~SomeHaveGps;
-    return byPlace(capabilities, currentMode == ArchiveMode);
+        abilities &= ~SomeHaveGps;
+    return byPlace(abilities, currentMode == ArchiveMode);
 }
 
 void ItemModel::addCompanions(ItemSelection &selection, bool persistent) const

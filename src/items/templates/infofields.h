@@ -1,4 +1,4 @@
-// The fields that can be chosen as thumbnail labels and detail columns. The settings store row indexes.
+// The fields that can be chosen as thumbnail labels. The settings store row indexes.
 #pragma once
 
 #include "items/templates/templatedata.h"

@@ -64,7 +64,7 @@ Insertion placePlaceholder(int id, const QString &text, int cursor)
 // The letter goes into the format of the placeholder at or before the cursor.
 Insertion placeDateLetter(int id, const QString &text, int cursor)
 {
-    const QString letter(QLatin1Char("YymdHMSBbAa"[id - FieldFirstDateLetter]));
+    const QString letter(QLatin1Char("YymdHMSBbAa"[id - FieldDateYear]));
     const int start = qMax(0, text.left(cursor + 1).lastIndexOf('{'));
     const int end = text.indexOf(QRegularExpression(R"([\]}])"), start);
     if (end <= 0)

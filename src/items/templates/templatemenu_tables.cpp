@@ -2,24 +2,24 @@
 
 #include "items/templates/templatefieldtable.h"
 
-// The numbers are ids of `templateFieldTable`, which also has the texts.
+// Where no text is given, it is that of `templateFieldTable`.
 
 static constexpr TemplateMenuRow separator(0, "");
 
 static const TemplateMenuRow dateLetterMenu[] = {
-    { 177, QT_TRANSLATE_NOOP("MenuTemplate", "Y - Year") },
-    { 178, QT_TRANSLATE_NOOP("MenuTemplate", "y - Year without century (00-99)") },
-    { 179, QT_TRANSLATE_NOOP("MenuTemplate", "m - Month as decimal (01-12)") },
-    { 180, QT_TRANSLATE_NOOP("MenuTemplate", "d - Day as decimal (01-31)") },
+    { FieldDateYear, QT_TRANSLATE_NOOP("MenuTemplate", "Y - Year") },
+    { FieldDateShortYear, QT_TRANSLATE_NOOP("MenuTemplate", "y - Year without century (00-99)") },
+    { FieldDateMonth, QT_TRANSLATE_NOOP("MenuTemplate", "m - Month as decimal (01-12)") },
+    { FieldDateDay, QT_TRANSLATE_NOOP("MenuTemplate", "d - Day as decimal (01-31)") },
     separator,
-    { 181, QT_TRANSLATE_NOOP("MenuTemplate", "H - Hour (01-24)") },
-    { 182, QT_TRANSLATE_NOOP("MenuTemplate", "M - Minute (00-59)") },
-    { 183, QT_TRANSLATE_NOOP("MenuTemplate", "S - Second (00-59)") },
+    { FieldDateHour, QT_TRANSLATE_NOOP("MenuTemplate", "H - Hour (01-24)") },
+    { FieldDateMinute, QT_TRANSLATE_NOOP("MenuTemplate", "M - Minute (00-59)") },
+    { FieldDateSecond, QT_TRANSLATE_NOOP("MenuTemplate", "S - Second (00-59)") },
     separator,
-    { 184, QT_TRANSLATE_NOOP("MenuTemplate", "B - Month name (eg. february)") },
-    { 185, QT_TRANSLATE_NOOP("MenuTemplate", "b - Abbreviated month name (eg. feb)") },
-    { 186, QT_TRANSLATE_NOOP("MenuTemplate", "A - Weekday name (eg. wednesday)") },
-    { 187, QT_TRANSLATE_NOOP("MenuTemplate", "a - Abbreviated weekday name (eg. wed)") },
+    { FieldDateMonthName, QT_TRANSLATE_NOOP("MenuTemplate", "B - Month name (eg. february)") },
+    { FieldDateShortMonthName, QT_TRANSLATE_NOOP("MenuTemplate", "b - Abbreviated month name (eg. feb)") },
+    { FieldDateWeekday, QT_TRANSLATE_NOOP("MenuTemplate", "A - Weekday name (eg. wednesday)") },
+    { FieldDateShortWeekday, QT_TRANSLATE_NOOP("MenuTemplate", "a - Abbreviated weekday name (eg. wed)") },
     {},
 };
 
@@ -34,26 +34,49 @@ static const TemplateMenuRow imageMenu[] = { FieldFormat, FieldColorModel, Field
 static const TemplateMenuRow savedImageMenu[] = { FieldDstWidth, FieldDstHeight, FieldDstBpp, FieldDstDpi,
     FieldDstWidthInch, FieldDstHeightInch, FieldDstWidthCm, FieldDstHeightCm, {} };
 
-const TemplateMenuRow exifCameraMenu[] = { 66, 67, 68, 69, 71, 72, 73, 74, 75, 76, 77, 78, 79, 80, separator,
-    FieldMetaLensId, separator, 81, 82, 83, 84, 85, {} };
+const TemplateMenuRow exifCameraMenu[] = { FieldExifMake, FieldExifModel, FieldExifArtist, FieldExifCopyright,
+    FieldExifDate, FieldExifOrientation, FieldExifResolutionX, FieldExifResolutionY, FieldExifResolutionUnit,
+    FieldExifPrimaryChromaticities, FieldExifYCbCrCoefficients, FieldExifYCbCrPositioning, FieldExifReferenceBlackWhite,
+    FieldExifSoftware, separator, FieldMetaLensId, separator, FieldExifXpTitle, FieldExifXpComment, FieldExifXpAuthor,
+    FieldExifXpKeywords, FieldExifXpSubject, {} };
 
-const TemplateMenuRow exifImageMenu[] = { 86, 87, 88, { 89, QT_TRANSLATE_NOOP("InfoExif", "Exposure Time (s)") }, 90,
-    91, 92, 93, 94, 95, 96, 97, 98, 99, 100, 101, 102, 103, 104, 105, 106, 107, 108, 109, 110, 111, 112, 113, 114, 115,
-    116, 117, 118, 119, 120, 121, 122, 123, 124, 125, 126, 127, 128, 129, 130, 131, 132, 133, 134, 135, 146, 147, {} };
+const TemplateMenuRow exifImageMenu[] = { FieldExifUserComment, FieldExifDateTaken, FieldExifDateDigitized,
+    { FieldExifExposureTime, QT_TRANSLATE_NOOP("InfoExif", "Exposure Time (s)") }, FieldExifExposureProgram,
+    FieldExifExposureMode, FieldExifExposureBias, FieldExifExposureIndex, FieldExifFNumber, FieldExifFocalLength,
+    FieldExifFocalLength35mm, FieldExifIso, FieldExifShutterSpeed, FieldExifAperture, FieldExifMaxAperture,
+    FieldExifColorSpace, FieldExifDigitalZoom, FieldExifSubjectDistance, FieldExifSubjectDistanceRange,
+    FieldExifSubjectLocation, FieldExifFlash, FieldExifFlashEnergy, FieldExifMeteringMode, FieldExifGainControl,
+    FieldExifLightSource, FieldExifWhiteBalance, FieldExifContrast, FieldExifSaturation, FieldExifSharpness,
+    FieldExifBrightness, FieldExifSpectralSensitivity, FieldExifSpatialFrequency, FieldExifSensingMethod,
+    FieldExifFileSource, FieldExifCfaPattern, FieldExifCustomRendered, FieldExifDeviceSettings, FieldExifSceneType,
+    FieldExifSceneCaptureType, FieldExifImageId, FieldExifImageWidth, FieldExifImageHeight, FieldExifImageDescription,
+    FieldExifComponentsConfiguration, FieldExifPhotometricInterpretation, FieldExifFocalPlaneResolutionX,
+    FieldExifFocalPlaneResolutionY, FieldExifFocalPlaneResolutionUnit, FieldExifVersion, FieldExifWhitePoint,
+    FieldExifLensMake, FieldExifLensModel, {} };
 
-const TemplateMenuRow exifGpsMenu[] = { 136, 137, 144, 138, 139, 145, 140, 141, 142, 143, 148, {} };
+const TemplateMenuRow exifGpsMenu[] = { FieldExifLatitudeRef, FieldExifLatitude, FieldExifLatitudeValue,
+    FieldExifLongitudeRef, FieldExifLongitude, FieldExifLongitudeValue, FieldExifAltitudeRef, FieldExifAltitude,
+    FieldExifDirectionRef, FieldExifDirection, FieldExifLocationCode, {} };
 
-static const TemplateMenuRow iptcCaptionMenu[] = { 149, 150, 151, 152, {} };
+static const TemplateMenuRow iptcCaptionMenu[]
+    = { FieldIptcCaption, FieldIptcCaptionWriter, FieldIptcHeadline, FieldIptcSpecialInstructions, {} };
 
-static const TemplateMenuRow iptcKeywordsMenu[] = { 153, 154, 155, {} };
+static const TemplateMenuRow iptcKeywordsMenu[]
+    = { FieldIptcKeywords, FieldIptcCategory, FieldIptcSupplementalCategories, {} };
 
-static const TemplateMenuRow iptcCreditsMenu[] = { 156, 157, 158, 159, 160, {} };
+static const TemplateMenuRow iptcCreditsMenu[]
+    = { FieldIptcCopyright, FieldIptcByline, FieldIptcBylineTitle, FieldIptcCredit, FieldIptcSource, {} };
 
-static const TemplateMenuRow iptcStatusMenu[] = { 161, 162, 163, 164, 165, {} };
+static const TemplateMenuRow iptcStatusMenu[]
+    = { FieldIptcEditStatus, FieldIptcPriority, FieldIptcCycle, FieldIptcJobId, FieldIptcProgram, {} };
 
-static const TemplateMenuRow iptcOriginMenu[] = { 166, 167, 168, 169, 170, 171, 172, 173, 174, 175, 176, {} };
+static const TemplateMenuRow iptcOriginMenu[] = { FieldIptcObjectName, FieldIptcCreatedDate, FieldIptcReleasedDate,
+    FieldIptcCity, FieldIptcSublocation, FieldIptcState, FieldIptcCountry, FieldIptcCountryCode,
+    FieldIptcTransmissionReference, FieldIptcContact, FieldIptcLocation, {} };
 
-static const TemplateMenuRow xmpMenu[] = { 198, 199, 200, 201, 202, 203, 204, 205, 206, 207, 208, 209, 210, 211, {} };
+static const TemplateMenuRow xmpMenu[] = { FieldXmpCreator, FieldXmpDescription, FieldXmpRights, FieldXmpSubject,
+    FieldXmpTitle, FieldXmpAuthorsPosition, FieldXmpCaptionWriter, FieldXmpCity, FieldXmpCountry, FieldXmpCredit,
+    FieldXmpHeadline, FieldXmpInstructions, FieldXmpSource, FieldXmpState, {} };
 
 const TemplateMenuRow templateMenuTable[] = {
     { FieldCounter, QT_TRANSLATE_NOOP("MenuTemplate", "# - Numeric enumerator") },

@@ -175,9 +175,9 @@ void CopyPlan::addCopies(
     const QString target = platform::withLastSlash(folder);
     CompanionFinder finder;
     const QSet<QString> replaced = replacedBy(paths, target, finder);
-    for (const QVector<int> &family : shotsAmong(paths)) {
-        const QStringList names = namesOf(family, paths);
-        for (int i : family) {
+    for (const QVector<int> &shot : shotsAmong(paths)) {
+        const QStringList names = namesOf(shot, paths);
+        for (int i : shot) {
             const QString path = platform::withoutLastSlash(sources[i]);
             if (!work.stop && folderOfPath(path) != target)
                 add(i, path, targetOf(path, names, target, replaced, finder), false);
@@ -226,7 +226,7 @@ void CopyPlan::addMoves(const QStringList &paths, const QVector<bool> &companion
     }
     const QSet<QString> replaced = replacedBy(paths, place, finder);
     for (const QVector<int> &members : shotsAmong(paths)) {
-        const int family = members.size() > 1 ? familyCount++ : -1;
+        const int shot = members.size() > 1 ? movedShotCount++ : -1;
         const QStringList names = namesOf(members, paths);
         for (int i : members) {
             const QString path = platform::withoutLastSlash(paths[i]);
@@ -236,7 +236,7 @@ void CopyPlan::addMoves(const QStringList &paths, const QVector<bool> &companion
             // What belongs to a file that goes and to one that stays is copied. A chosen picture goes.
             const bool goesAlong = companions[i] || !isPictureOrFilm(path);
             const bool isShared = goesAlong && finder.belongsToAny(path, taken) && finder.isShared(path, leaving);
-            add(i, path, targetOf(path, names, place, replaced, finder), !isShared, family);
+            add(i, path, targetOf(path, names, place, replaced, finder), !isShared, shot);
         }
     }
 }
@@ -255,7 +255,7 @@ void CopyPlan::addTransfer(int place, const QString &source, const QString &targ
 
 // A target that ends with "/" is the folder to go into. It is completed here, so that a missing
 // folder gives an error and never becomes the name of the file.
-void CopyPlan::add(int place, const QString &path, const QString &target, bool move, int family)
+void CopyPlan::add(int place, const QString &path, const QString &target, bool move, int shot)
 {
     if (path.isEmpty() || target.isEmpty() || fileNameOfPath(path) == "..")
         return;
@@ -264,18 +264,18 @@ void CopyPlan::add(int place, const QString &path, const QString &target, bool m
         = target.endsWith('/') && !QFileInfo(target).isDir() ? target + fileNameOfPath(path) : target;
     descriptions->pickUp(path);
 
-    const bool inFamily = family >= 0 && !isFolder;
-    const int flags = move && inFamily ? int(QtFileCopier::SourceWillGo) : 0;
-    const CopyRequests tree = spelledAsOnDisk(QtFileCopier::plan(path, destination, flags, move && !inFamily));
+    const bool inShot = shot >= 0 && !isFolder;
+    const int flags = move && inShot ? int(QtFileCopier::SourceWillGo) : 0;
+    const CopyRequests tree = spelledAsOnDisk(QtFileCopier::plan(path, destination, flags, move && !inShot));
     for (const CopyRequest &request : tree) {
         if (!request.treeRoot.isEmpty())
             descriptions->pickUp(request.sourcePath);
         if (request.isFolder)
             descriptions->keepThoseIn(request.destinationPath);
     }
-    const bool isNew = inFamily && !isNameTaken(tree.first().destinationPath);
+    const bool isNew = inShot && !isNameTaken(tree.first().destinationPath);
     const bool describes = platform::sameEntry(path, folderOfPath(path) + descriptionFileName);
-    files.append({ place, tree, move, inFamily ? family : -1, isNew, describes });
+    files.append({ place, tree, move, inShot ? shot : -1, isNew, describes });
 }
 
 // Among others of its folder it is only a by-product: each of them brings its own description, and one that doesn't
@@ -384,15 +384,15 @@ void CopyPlan::addSidecarsBehindLinks()
         }
         const auto sidecar = sidecarFor(tree.first());
         // The link goes when both have arrived.
-        if (sidecar && file.move && file.family < 0) {
+        if (sidecar && file.move && file.shot < 0) {
             tree.first().isMove = false;
             tree.first().flags |= QtFileCopier::SourceWillGo;
-            file.family = familyCount++;
+            file.shot = movedShotCount++;
             file.isNew = !isNameTaken(tree.first().destinationPath);
         }
         all.append(file);
         if (sidecar)
-            all.append({ file.place, { { 0, *sidecar } }, false, file.family, !isNameTaken(sidecar->destinationPath) });
+            all.append({ file.place, { { 0, *sidecar } }, false, file.shot, !isNameTaken(sidecar->destinationPath) });
     }
     files = all;
 }

@@ -27,7 +27,7 @@ struct CopyPlan {
         int place; // in the selection
         CopyRequests requests;
         bool move;
-        int family;             // number of the photo that it moves with, or -1
+        int shot;               // number of the one that it moves with, or -1
         bool isNew;             // nothing has its name yet
         bool describes = false; // it holds the descriptions of its folder
     };
@@ -46,12 +46,12 @@ struct CopyPlan {
     void complete();
 
     QVector<File> files;
-    int familyCount = 0;                 // of the photos that move with their companions
+    int movedShotCount = 0;              // of those with several files
     QHash<QString, bool> catalogFolders; // by target folder: whether the catalog takes what lies there
     std::shared_ptr<DescriptionCarrier> descriptions = std::make_shared<DescriptionCarrier>();
 
 private:
-    void add(int place, const QString &path, const QString &target, bool move, int family = -1);
+    void add(int place, const QString &path, const QString &target, bool move, int shot = -1);
     CopyRequests spelledAsOnDisk(CopyRequests tree);
     void leaveDescriptionFiles();
     void addSidecarsBehindLinks();

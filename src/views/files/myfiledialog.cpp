@@ -64,7 +64,7 @@ void MyFileDialog::begin(const ItemSelection &selection, bool move)
 {
     model = qobject_cast<ItemModel *>(selection.model());
     requests.clear();
-    families.clear();
+    movedShots.clear();
     arrivedPaths.clear();
     formerly = std::make_shared<Formerly>();
     copier->setBeforeArrival([all = formerly](const QString &file, const QString &target, bool replaces) {
@@ -277,7 +277,7 @@ QVector<int> MyFileDialog::queue(
         return {};
     descriptions = plan->descriptions;
     catalogFolders = plan->catalogFolders;
-    families.resize(plan->familyCount);
+    movedShots.resize(plan->movedShotCount);
     QVector<int> places;
     for (const CopyPlan::File &file : plan->files) {
         const CopyRequest &first = file.requests.first();
@@ -292,11 +292,11 @@ QVector<int> MyFileDialog::queue(
             Request &request = requests[ids.first()];
             request = files[file.place];
             request.moves = file.move;
-            request.family = file.family;
+            request.shot = file.shot;
         }
-        if (file.family >= 0) {
-            ++families[file.family].awaited;
-            families[file.family].isNew[first.destinationPath] = file.isNew;
+        if (file.shot >= 0) {
+            ++movedShots[file.shot].awaited;
+            movedShots[file.shot].isNew[first.destinationPath] = file.isNew;
         }
         places.append(file.place);
     }
@@ -352,7 +352,7 @@ void MyFileDialog::run()
     QVector<Transfer> left;
     runLongWork(QString(), [&](LongWork &) {
         described = descriptions->finish();
-        left = endFamilies();
+        left = endMoves();
         discardWrongSidecars();
     });
     separate(left);
@@ -388,21 +388,21 @@ void MyFileDialog::discardWrongSidecars()
 }
 
 // Only now, with the catalog and the descriptions on the disk, the old files go. Answers those that could not.
-QVector<MyFileDialog::Transfer> MyFileDialog::endFamilies()
+QVector<MyFileDialog::Transfer> MyFileDialog::endMoves()
 {
     QVector<Transfer> left;
-    for (const Family &family : qAsConst(families)) {
-        const bool isWhole = std::none_of(family.arrived.begin(), family.arrived.end(), [this](const Arrival &file) {
+    for (const MovedShot &shot : qAsConst(movedShots)) {
+        const bool isWhole = std::none_of(shot.arrived.begin(), shot.arrived.end(), [this](const Arrival &file) {
             return file.request.moves
                 && platform::isOutdated(file.target, file.source, formerly->asCopied(file.source));
         });
-        for (const Arrival &file : family.arrived) {
+        for (const Arrival &file : shot.arrived) {
             if (!isNameTaken(file.source)) {
                 // Memory cards know no second names.
-                if (family.awaited)
+                if (shot.awaited)
                     platform::renameEntry(file.target, file.source, false);
-            } else if (family.awaited) {
-                if (family.isNew.value(file.target))
+            } else if (shot.awaited) {
+                if (shot.isNew.value(file.target))
                     removeCopy(file.target, file.source);
             } else if (file.request.moves && !(isWhole && removeCopy(file.source, file.target))) {
                 giveMarksToCopy(file.target, file.source); // its catalog row has followed the copy
@@ -410,7 +410,7 @@ QVector<MyFileDialog::Transfer> MyFileDialog::endFamilies()
             }
         }
     }
-    families.clear();
+    movedShots.clear();
     return left;
 }
 
@@ -429,7 +429,7 @@ void MyFileDialog::onFinished(int id, bool error)
     const QString source = copier->sourceFilePath(id), target = copier->destinationFilePath(id);
     Request request = requests.value(id);
     // What a transfer has moved may be one file under both names.
-    const bool mayBeOneFile = request.transfer || request.family >= 0;
+    const bool mayBeOneFile = request.transfer || request.shot >= 0;
     // On a locked card the old file stays, and a move is a copy.
     const bool isCopy = error && copier->hasArrived(id);
     request.moves &= !isCopy;
@@ -441,14 +441,13 @@ void MyFileDialog::onFinished(int id, bool error)
         transaction->commitWhenOld();
         return;
     }
-    if (request.family < 0) {
+    if (request.shot < 0) {
         follow({ request, source, target });
     } else {
-        Family &family = families[request.family];
-        family.arrived.append({ request, source, target });
-        if (--family.awaited == 0)
-            std::for_each(
-                family.arrived.cbegin(), family.arrived.cend(), [this](const Arrival &file) { follow(file); });
+        MovedShot &shot = movedShots[request.shot];
+        shot.arrived.append({ request, source, target });
+        if (--shot.awaited == 0)
+            std::for_each(shot.arrived.cbegin(), shot.arrived.cend(), [this](const Arrival &file) { follow(file); });
     }
     transaction->commitWhenOld();
 }

@@ -61,14 +61,14 @@ private:
         int imageId = 0;
         bool moves = false;
         Transfer *transfer = nullptr;
-        int family = -1;
+        int shot = -1; // in `movedShots`
     };
     struct Arrival {
         Request request;
         QString source, target;
     };
     // A photo that moves with its companions. All get their new names first, and the old ones go together.
-    struct Family {
+    struct MovedShot {
         int awaited = 0;
         QVector<Arrival> arrived;
         QHash<QString, bool> isNew; // by target
@@ -82,7 +82,7 @@ private:
     void joinShots();
     void discardWrongSidecars();
     void run();
-    QVector<Transfer> endFamilies();
+    QVector<Transfer> endMoves();
     void onStateChanged(QtFileCopier::State state);
     void onFinished(int id, bool error);
     void follow(const Arrival &file);
@@ -96,7 +96,7 @@ private:
     QPointer<QtCopyDialog> progressDialog;
     QPointer<ItemModel> model;
     QHash<int, Request> requests;
-    QVector<Family> families;
+    QVector<MovedShot> movedShots;
     // What the names had belonged to. Shared with the copier's worker, which may outlive the dialog; it has the
     // sidecars while it is at work.
     struct Formerly {

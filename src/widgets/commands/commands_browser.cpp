@@ -42,6 +42,7 @@ static const MenuItemInfo viewAsMenu[] = {
     {}
 };
 
+// The ids are those of `ItemModel::Column` and `ItemModel::Sort`.
 static const MenuItemInfo sortByMenu[] = {
     { nullptr, "Name", "1onSort(int)", nullptr, "sort", 0 },
     { nullptr, "Extension", "1onSort(int)", nullptr, "sort", 19 },
@@ -514,20 +515,6 @@ static const MenuItemInfo barView[] = {
     {}
 };
 
-static const MenuItemInfo barMetadata[] = {
-    { "cmd_tagMenu" }, { "cmd_ratingM" }, { "cmd_labelM" }, { "cmd_category" }, menuSeparator,
-    { "cmd_setComment" }, menuSeparator,
-    { "cmd_editIPTC" }, { "cmd_editXMP" }, { "cmd_editGPS" }, menuSeparator,
-    { "cmd_changeTime" }, menuSeparator,
-    { "cmd_gpsM" }, menuSeparator,
-    { "cmd_tagPhoto" }, menuSeparator,
-    { "cmd_losslessM" }, { "cmd_exifThumbM" }, menuSeparator,
-    { "cmd_updateDB" }, { "cmd_updateFiles" }, menuSeparator,
-    { "cmd_transfer" }, menuSeparator,
-    { "cmd_clean" },
-    {}
-};
-
 static const MenuItemInfo barTools[] = {
     { "cmd_capture" }, { "cmd_webCapture" }, { "cmd_wallpaper" }, menuSeparator,
     { "cmd_search" }, { "cmd_similar" }, { "cmd_compare" }, menuSeparator,
@@ -557,7 +544,7 @@ static const MenuBarInfo menuBar[] = {
     { "&File", barFile },
     { "&Edit", barEdit },
     { "&View", barView },
-    { "Meta&data", barMetadata },
+    { "Meta&data", metadataMenu },
     { "&Tools", barTools },
     { "C&reate", barCreate },
     { "&Help", barHelp },

@@ -19,8 +19,8 @@ private slots:
         } cases[]
             = { { "IMG_|", FieldFilename, "IMG_{Filename}|" }, { "{Si|ze}x", FieldFilename, "{Size}{Filename}|x" },
                   { "a|b", FieldCounter, "a#|b" }, { "|", FieldExifDate, "{EXIF:Date [Y-m-d_H-M-S]}|" },
-                  { "{Creation| Date}", FieldFirstDateLetter, "{Creation Date [Y|]}" },
-                  { "{Creation Date [Y|]}", FieldFirstDateLetter + 2, "{Creation Date [Ym|]}" }, { "a|", 0, "a|" } };
+                  { "{Creation| Date}", FieldDateYear, "{Creation Date [Y|]}" },
+                  { "{Creation Date [Y|]}", FieldDateMonth, "{Creation Date [Ym|]}" }, { "a|", 0, "a|" } };
         for (const auto &c : cases) {
             QLineEdit line(QString(c.before).remove('|'));
             line.setCursorPosition(c.before.indexOf('|'));
