@@ -50,6 +50,9 @@ void MetadataDialog::setControls(const Controls &newControls)
         button->setAutoDefault(false);
         connect(button, &QPushButton::clicked, this, row.press);
     }
+    // Also where it is hidden, since each run stores it.
+    const QSettings &settings = AppSettings::instance()->settings();
+    controls.cbClearFields->setChecked(settings.value(settingsKey("clearAlways"), true).toBool());
     connect(controls.pbLoad, &QAbstractButton::clicked, this, [this] { loadTemplate(); });
     connect(controls.pbSave, &QAbstractButton::clicked, this, [this] { askAndSaveTemplate(); });
     connect(controls.pbClear, &QAbstractButton::clicked, this, [this] {
@@ -72,7 +75,7 @@ void MetadataDialog::setControls(const Controls &newControls)
         showMetadata();
         setMetadataHidden(false);
     });
-    controls.photo->mayLeave = [this] { return mayLeave(); };
+    controls.photo->mayLeave = [this] { return mayLeave(false); };
 }
 
 void MetadataDialog::setMetadataHidden(bool hides)
@@ -92,7 +95,7 @@ void MetadataDialog::noteWritten()
 void MetadataDialog::reject()
 {
     const QPointer<MetadataDialog> alive = this;
-    if (!written || (mayLeave() && alive))
+    if (!written || (mayLeave(false) && alive))
         QDialog::reject();
 }
 
@@ -100,7 +103,7 @@ void MetadataDialog::reject()
 void MetadataDialog::closeEvent(QCloseEvent *event)
 {
     const QPointer<MetadataDialog> alive = this;
-    const bool leaves = mayLeave();
+    const bool leaves = mayLeave(true);
     if (!alive)
         return;
     if (!leaves)
@@ -137,17 +140,15 @@ bool MetadataDialog::execForSelection(const SelectionSource &source)
     const ItemSelection files = source.persistentSelection(SelectionSource::Selected | SelectionSource::ToChange);
     if (files.isEmpty())
         return false;
-    const QSettings &settings = AppSettings::instance()->settings();
     model = source.model();
-    readSettings(settings);
-    const bool several = files.count() > 1, clear = settings.value(settingsKey("clearAlways"), true).toBool();
+    readSettings(AppSettings::instance()->settings());
+    const bool several = files.count() > 1;
     setMultipleSelectionEnabled(several);
-    controls.cbClearFields->setChecked(clear);
     controls.cbClearFields->setVisible(several);
     controls.buttonBox->button(QDialogButtonBox::SaveAll)->setVisible(several);
     controls.buttonBox->button(QDialogButtonBox::Open)->hide();
     controls.photo->setFiles(files);
-    if (several && clear) {
+    if (several && controls.cbClearFields->isChecked()) {
         QMetaObject::invokeMethod(
             this,
             [this] {
@@ -186,15 +187,25 @@ void MetadataDialog::readCurrent()
     controls.buttonBox->button(QDialogButtonBox::Save)->setEnabled(editable);
 }
 
-bool MetadataDialog::mayLeave()
+bool MetadataDialog::mayLeave(bool closes)
 {
     if (!changed || platform::ProcessEnd::isRequested())
         return true;
-    const int answer
-        = DlgMessage::ask(this, group.toUpper(), tr("IPTC data has changed.\nDo you want to save your changes?"),
-            DlgMessage::SaveIptcChanges, DlgMessage::YesNoCancel);
+    const QString text = tr("IPTC data has changed.\nDo you want to save your changes?");
+    // "Don't ask again" is meant for the way from photo to photo. Who closes the window may mean to save nothing.
+    const int answer = closes
+        ? askUser(this, group.toUpper(), text, QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel)
+        : DlgMessage::ask(this, group.toUpper(), text, DlgMessage::SaveIptcChanges, DlgMessage::YesNoCancel);
     if (answer != QMessageBox::Yes && answer != QMessageBox::Ok)
         return answer != QMessageBox::Cancel;
+    // Who leaves fields that show no photo means all of them.
+    if (closes && hidden)
+        return writeAll(true);
+    const bool isTemplate = !model && image.isNull();
+    if (isTemplate) {
+        controls.buttonBox->button(QDialogButtonBox::Open)->click();
+        return !isVisible();
+    }
     const bool canWrite = image.isNull() || controls.buttonBox->button(QDialogButtonBox::Save)->isEnabled();
     return write(canWrite ? model : nullptr);
 }
@@ -231,23 +242,27 @@ bool MetadataDialog::write(ItemModel *list)
     return true;
 }
 
-// The fields may hold all that one photo says.
-bool MetadataDialog::confirmWriteAll()
+// The fields may hold all that one photo says. Who closes the window hasn't named all files, so he is asked.
+bool MetadataDialog::confirmWriteAll(bool closes)
 {
-    return DlgMessage::ask(this, group.toUpper(),
-               tr("Are you sure to overwrite IPTC/XMP data for ALL files with the current values of the fields?"),
-               DlgMessage::OverwriteIptcOfAll, DlgMessage::YesNo)
+    const QString text
+        = tr("Are you sure to overwrite IPTC/XMP data for ALL files with the current values of the fields?");
+    if (closes)
+        return askUser(this, group.toUpper(), text) == QMessageBox::Yes;
+    return DlgMessage::ask(this, group.toUpper(), text, DlgMessage::OverwriteIptcOfAll, DlgMessage::YesNo)
         == QMessageBox::Ok;
 }
 
-void MetadataDialog::writeAll()
+// False when a file still lacks what was typed.
+bool MetadataDialog::writeAll(bool closes)
 {
-    if (!confirmWriteAll() || !checkRequired())
-        return;
+    if (!confirmWriteAll(closes) || !checkRequired())
+        return false;
     noteWritten();
     if (writeFiles(controls.photo->files(), true))
         changed = false;
     readCurrent();
+    return !changed;
 }
 
 void MetadataDialog::askAndSaveTemplate()

@@ -81,10 +81,10 @@ private:
     void setMetadataHidden(bool hides);
     void noteWritten();
     void readCurrent();
-    bool mayLeave();
+    bool mayLeave(bool closes);
     bool write(ItemModel *list);
-    bool confirmWriteAll();
-    void writeAll();
+    bool confirmWriteAll(bool closes);
+    bool writeAll(bool closes = false);
     void askAndSaveTemplate();
 
     const QString group;

@@ -294,10 +294,13 @@ private slots:
                     QCOMPARE(dialog->close(), choice != QMessageBox::Cancel);
                 });
                 const bool isWritten = choice == QMessageBox::Yes;
-                QCOMPARE(ExifTool::instance()->tagValue(folder + "1.jpg", "IPTC:Credit") == QString::number(choice),
-                    isWritten);
+                for (int row : rows) {
+                    const QString photo = folder + QString("%1.jpg").arg(row + 1);
+                    QCOMPARE(
+                        ExifTool::instance()->tagValue(photo, "IPTC:Credit") == QString::number(choice), isWritten);
+                }
             }
-            QCOMPARE(messages.size(), 3);
+            QCOMPARE(messages.size(), rows.size() > 1 ? 4 : 3); // whether all are meant, too
         }
     }
 
@@ -526,9 +529,11 @@ private slots:
         QVERIFY(testing::writeFile(folder + "2.jpg", "no picture"));
         for (bool xmp : { false, true }) {
             messages.clear();
-            const auto edit = [](QDialog *dialog) {
+            answer = QMessageBox::Yes;
+            const auto edit = [this](QDialog *dialog) {
                 dialog->findChild<FieldEditor *>(dialog->inherits("DlgIptc") ? "wCredits" : "wCredit")->setText("me");
                 press(dialog, Button::SaveAll);
+                answer = QMessageBox::No; // to the question whether to try once more
             };
             xmp ? run<DlgEditXMP>({ 0, 1, 2 }, edit) : run<DlgIptc>({ 0, 1, 2 }, edit);
             const QString error = messages.filter("2.jpg").value(0);
@@ -1098,16 +1103,22 @@ private slots:
     void iptcTemplateOfTheImport()
     {
         const QString path = AppSettings::instance()->userDataFolder() + "import.iptc";
-        for (const char *text : { "first", "second" }) {
+        for (const char *text : { "first", "second", "closed" }) {
             testing::whenShown<DlgIptc>(this, [&](DlgIptc *dialog) {
                 dialog->findChild<IptcEditBase *>("wByline")->setText(text);
-                press(dialog, Button::Open);
+                if (text != QString("closed"))
+                    return press(dialog, Button::Open);
+                testing::whenShown<QMessageBox>(
+                    dialog, [](QMessageBox *box) { box->button(QMessageBox::Yes)->click(); });
+                dialog->close();
             });
             QVERIFY(DlgIptc().execForTemplate("import"));
             IptcFields saved;
             QVERIFY(saved.loadTemplate(path));
             QCOMPARE(saved.text(IptcByline, {}), text);
         }
+        // Else the next run over several photos would begin with the first one's texts, and could write them to all.
+        QVERIFY(AppSettings::instance()->settings().value("Iptc/clearAlways").toBool());
     }
 };
 
