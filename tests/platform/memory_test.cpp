@@ -73,6 +73,9 @@ private slots:
         qputenv("XDG_CACHE_HOME", cacheBefore);
         QVERIFY(isKept);
         QCOMPARE(QDir(folder.path()).entryList(QDir::Files | QDir::Hidden), QStringList("meminfo"));
+
+        QVERIFY(writeFile(list, "MemTotal: 1000000 kB\nMemAvailable:  100000 kB\nSwapFree: 1000000 kB\n"));
+        QVERIFY(inLittleMemory([] { return hasRoomFor(photo) && !hasRoomFor(panorama); }));
     }
 };
 

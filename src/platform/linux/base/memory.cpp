@@ -52,7 +52,9 @@ constexpr size_t leastToAsk = 8 << 20;
 bool platform::hasRoomFor(size_t size)
 {
     constexpr size_t forAllElse = 400 << 20;
-    return size < leastToAsk || size + forAllElse < memoryLeft(false);
+    // Half of what the system can still move to the disk counts: without it, computers with 4 GB would read no photo
+    // ahead. All of it would be too much where that is no disk, but memory that gets compressed.
+    return size < leastToAsk || size + forAllElse < (memoryLeft(false) + memoryLeft(true)) / 2;
 }
 
 bool platform::canProvide(size_t size)
