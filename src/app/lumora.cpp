@@ -208,8 +208,8 @@ bool Lumora::askBeforeLogout()
             && (qobject_cast<const MyProgressThreadDialog *>(window) || qobject_cast<const QtCopyDialog *>(window));
     });
     if (isWaiting || UnsavedWork::runs()) {
-        showMessage(QApplication::activeModalWidget(), product::name,
-            QCoreApplication::translate("Session", "Pictures aren't saved yet"));
+        // Not above the work's own window, with which KDE would leave the notice behind this one.
+        showMessage(this, product::name, QCoreApplication::translate("Session", "Pictures aren't saved yet"));
         return false;
     }
     // Each asks about its own work, and gives up its preview of the picture, which may be saved next.
