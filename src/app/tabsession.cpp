@@ -125,6 +125,7 @@ void TabSession::save(PageTabs *tabs, Occasion occasion)
                 current = qMax(entries.size() - 1, 0);
         }
     }
+    const int tabsInUse = entries.size();
     if (!entries.isEmpty() && !isWanted(tabs->window(), occasion == Closing)) {
         entries.clear();
         origins.clear();
@@ -141,7 +142,7 @@ void TabSession::save(PageTabs *tabs, Occasion occasion)
     if (occasion == Logout || store.contains(tabsOfThisWindow() + "session"))
         write(tabsOfThisWindow());
     const bool isChosen = occasion == Closing && !entries.isEmpty();
-    if (!isChosen && mustLeaveTabs(store, entries.size()))
+    if (!isChosen && mustLeaveTabs(store, tabsInUse))
         return;
     write("Start/");
     if (occasion == Closing)

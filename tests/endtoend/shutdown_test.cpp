@@ -249,6 +249,13 @@ private slots:
         QVERIFY(activeWindowIs("^a.png"));
         QVERIFY(endBySystem(program));
         QCOMPARE(home->setting("Start/session").toStringList(), QStringList({ "browser", photo("a.png") }));
+
+        program = home->start({ "b.png", "." });
+        QVERIFY(activeWindowIs("^b.png"));
+        press("ctrl+q");
+        QVERIFY(answer("^Session$", "alt+n"));
+        QVERIFY(endsWell(program));
+        QCOMPARE(home->setting("Start/session").toStringList(), QStringList());
     }
 
     void tabsThatTheUserWantedComeBackInEachWindow()
