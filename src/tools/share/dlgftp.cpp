@@ -35,6 +35,7 @@ DlgFtp::DlgFtp(QWidget *parent, const PictureSources &pictures)
     for (QWidget *size : { ui->sbWidth, ui->sbHeight })
         connect(ui->cbResize, &QCheckBox::toggled, size, &QWidget::setEnabled);
     connect(ui->cbName, QOverload<int>::of(&QComboBox::currentIndexChanged), this, &DlgFtp::onComboChanged);
+    connect(ui->cbName, QOverload<int>::of(&QComboBox::activated), this, &DlgFtp::onComboChanged); // the same again
     connect(ui->leHost, &QLineEdit::editingFinished, this, &DlgFtp::onHostEdited);
     connect(ui->tbSave, &QToolButton::clicked, this, &DlgFtp::onSave);
     connect(ui->tbDel, &QToolButton::clicked, this, &DlgFtp::onDel);

@@ -32,6 +32,7 @@ DlgGrid::DlgGrid(QWidget *parent)
     connect(ui->tbSave, &QToolButton::clicked, this, &DlgGrid::onSave);
     connect(ui->tbDel, &QToolButton::clicked, this, [this] { delete ui->lwGrid->selectedItems().value(0); });
     connect(ui->lwGrid, &QListWidget::itemSelectionChanged, this, &DlgGrid::onSelectionChanged);
+    connect(ui->lwGrid, &QListWidget::itemClicked, this, &DlgGrid::onSelectionChanged); // the same again
 }
 
 DlgGrid::~DlgGrid() = default;

@@ -340,8 +340,11 @@ private slots:
         QVERIFY(writeFile(at("bad.lbs"), "\x01\x02 no script"));
         auto *scripts = part<QComboBox>("cbScript");
         scripts->addItem("bad.lbs", at("bad.lbs"));
-        const std::function<void()> attempts[]
-            = { [&] { window->addFiles({}, at("bad.lbs")); }, [&] { scripts->setCurrentText("bad.lbs"); } };
+        const std::function<void()> attempts[] = { [&] { window->addFiles({}, at("bad.lbs")); },
+            [&] {
+                scripts->setCurrentText("bad.lbs");
+                emit scripts->activated(scripts->currentIndex());
+            } };
         for (const auto &attempt : attempts) {
             bool told = false;
             whenShown<QMessageBox>(window.get(), [&](QMessageBox *box) {
@@ -366,6 +369,8 @@ private slots:
         actions()->moveItem(0, -1);
         actions()->moveItem(2, 3);
         QCOMPARE(changed.size(), 1);
+        emit part<QComboBox>("cbScript")->activated(0); // the same script again
+        QCOMPARE(steps(), before.join(' '));
     }
 
     // The newest request wins, and a removed picture gives way to its neighbour.

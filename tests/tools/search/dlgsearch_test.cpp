@@ -100,8 +100,12 @@ private slots:
         QPointer<DlgSearch> dialog = open("/tmp");
         auto *presets = child<QComboBox>(dialog, "cbHistory");
         QCOMPARE(presets->currentIndex(), -1);
-        presets->setCurrentIndex(presets->findText("1 = one"));
-        QCOMPARE(child<QLineEdit>(dialog, "leFilename")->text(), QString("a=b"));
+        for (int i = 0; i < 2; ++i) { // the second time it is the choice already
+            child<QLineEdit>(dialog, "leFilename")->clear();
+            presets->setCurrentIndex(presets->findText("1 = one"));
+            emit presets->activated(presets->currentIndex());
+            QCOMPARE(child<QLineEdit>(dialog, "leFilename")->text(), QString("a=b"));
+        }
         whenShown<QInputDialog>(dialog, [](QInputDialog *input) {
             input->setTextValue("copy");
             input->accept();

@@ -17,7 +17,7 @@ void DlgConvert::connectScripts()
     connect(ui->tbScriptLoad, &QToolButton::clicked, this, &DlgConvert::onLoadScript);
     connect(ui->tbScriptSave, &QToolButton::clicked, this, &DlgConvert::onSaveScript);
     connect(ui->tbScriptDel, &QToolButton::clicked, this, &DlgConvert::onRemoveScript);
-    connect(ui->cbScript, qOverload<int>(&QComboBox::currentIndexChanged), this, &DlgConvert::onScriptChanged);
+    connect(ui->cbScript, qOverload<int>(&QComboBox::activated), this, &DlgConvert::onScriptChanged);
     connect(ui->tbExport, &QPushButton::clicked, this, &DlgConvert::onExport);
 }
 
@@ -83,8 +83,6 @@ void DlgConvert::putScriptFirst(const QString &path)
 // The script whose steps are shown stands first. It stays the choice when the new one can't be read.
 void DlgConvert::onScriptChanged(int index)
 {
-    if (index < 0)
-        return ui->tbScriptDel->setEnabled(false);
     const QString path = ui->cbScript->itemData(index).toString();
     {
         const QSignalBlocker blocker(ui->cbScript);
@@ -122,6 +120,7 @@ void DlgConvert::onRemoveScript()
     const int index = ui->cbScript->currentIndex();
     ui->cbScript->setCurrentIndex(-1);
     ui->cbScript->removeItem(index);
+    ui->tbScriptDel->setEnabled(false);
 }
 
 void DlgConvert::onExport()

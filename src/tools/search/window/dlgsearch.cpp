@@ -106,7 +106,7 @@ void DlgSearch::connectControls()
     connect(ui->pbSaveAs, &QPushButton::clicked, this, &DlgSearch::onHistoryAdd);
     connect(ui->pbSave, &QPushButton::clicked, this, &DlgSearch::onSave);
     connect(ui->pbRemove, &QPushButton::clicked, this, &DlgSearch::onHistoryRemove);
-    connect(ui->cbHistory, qOverload<int>(&QComboBox::currentIndexChanged), this, &DlgSearch::onHistoryChanged);
+    connect(ui->cbHistory, qOverload<int>(&QComboBox::activated), this, &DlgSearch::onHistoryChanged);
     connect(ui->pbSearch, &QPushButton::clicked, this, &DlgSearch::onApply);
     connect(ui->pbClose, &QPushButton::clicked, this, &DlgSearch::reject);
     connect(ui->pbBrowse, &QPushButton::clicked, this, &DlgSearch::browse);
