@@ -16,6 +16,11 @@ static BitmapProcessCrop cropOfSelection(const MyBitmapView *view)
     return crop;
 }
 
+static bool isUpright(const QSize &image)
+{
+    return image.width() < image.height();
+}
+
 static void setSilently(QSpinBox *spin, int value)
 {
     const QSignalBlocker blocker(spin);
@@ -41,9 +46,8 @@ ViewCropAction::ViewCropAction(MyView *host, BitmapUndoStack *undoStack, QWidget
 
     if (view->selectionRect().isEmpty()) {
         const QSize image = view->imageSize();
-        const bool portrait = image.width() < image.height();
-        showSize(portrait ? image.transposed() : image);
-        if (portrait)
+        showSize(isUpright(image) ? image.transposed() : image);
+        if (isUpright(image))
             view->swapSelectionRatio();
     }
     showSelection();
@@ -275,7 +279,23 @@ void ViewCropAction::requestSave(bool saveAs)
 {
     Bitmap cropped;
     cropOfSelection(view).process(cropped, view->bitmap(), QRect());
+    const int entry = ratioChoice->currentIndex();
+    const QRect frame = view->selectionRect();
+    const CropSize *preset = chosenPreset();
+    // Prints are turned, but no screens. A frame that lies across its photo was turned by the user.
+    const bool turns = entry != FreeEntry && !(preset && preset->unit == CropSize::Pixel)
+        && isUpright(frame.size()) == isUpright(view->imageSize());
+    const QPointer<ViewCropAction> alive = this;
     emit saveRequested(cropped, saveAs, !saveAs);
+    if (!alive || saveAs || view->selectionRect().isEmpty())
+        return;
+    // The next photo has got the frame. A chosen size stays, and turns with the photo.
+    const QScopedValueRollback<bool> guard(updating, true);
+    showEntry(entry);
+    if (turns && isUpright(view->imageSize()) != isUpright(frame.size())) {
+        view->swapSelectionRatio();
+        view->setSelection(QRect(frame.y(), frame.x(), frame.height(), frame.width()));
+    }
 }
 
 #include "moc_viewcropaction.cpp"

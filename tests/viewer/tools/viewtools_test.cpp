@@ -89,6 +89,19 @@ private slots:
         QCOMPARE(f.shownSize(), QSize(400, 200));
     }
 
+    void cropTurnsTheChosenSizeWithTheNextPhoto()
+    {
+        ToolFixture f("cmd_crop");
+        AppSettings::instance()->showAgain = ~0u;
+        quadrants(200, 400).save(f.path("b.png"));
+        auto *choice = f.tool()->findChild<QComboBox *>();
+        choice->setCurrentText("152x102 mm");
+        QCOMPARE(f.view()->selectionRect(), QRect(0, 0, 298, 200));
+        f.press("Crop, Save && Next");
+        QCOMPARE(f.view()->selectionRect(), QRect(0, 0, 200, 298));
+        QCOMPARE(choice->currentText(), "152x102 mm");
+    }
+
     void cropGivesBackTheRatioThatItFound()
     {
         for (const char *found : { "cmd_selectionFree", "cmd_selectionImage" }) {
