@@ -12,6 +12,8 @@
 #include <optional>
 
 static constexpr double pointsPerInch = 72;
+// A PDF file's own 1,200 pixels an inch make it several times larger, and nobody sees them.
+static constexpr int mostPixelsPerInch = 600;
 
 namespace {
 
@@ -63,7 +65,8 @@ bool PrintJob::printPage(const PictureSources &pictures, LongWork &work)
         captions += picture.caption;
     }
     const PrintPage page = layOutPage(options, sizes);
-    const double pixelsPerPoint = printer.device()->logicalDpiX() / pointsPerInch;
+    const int dpi = printer.device()->logicalDpiX();
+    const double pixelsPerPoint = (printer.pdfFile().isEmpty() ? dpi : qMin(dpi, mostPixelsPerInch)) / pointsPerInch;
     bool begun = false;
     for (int i = 0; i < pictures.size() && !work.stop; ++i, ++work.done) {
         const PrintPlace &place = page.places[i];

@@ -268,8 +268,7 @@ private slots:
         PrintOptions options = onA4();
         options.size = PrintOptions::OwnSize;
         const QString pdf = file("small.pdf");
-        const int dpi = printer->device()->logicalDpiX();
-        for (const auto &[inches, width] : { qMakePair(0.5, dpi / 2), qMakePair(5.0, 1200) }) {
+        for (const auto &[inches, width] : { qMakePair(0.5, 300), qMakePair(5.0, 1200) }) {
             options.box = QSizeF(inches * 72, 1000);
             QCOMPARE(int(print({ file("wide.jpg") }, options, pdf).status), int(PrintResult::Printed));
             const QStringList image
