@@ -3,11 +3,12 @@
 #include "core/icons.h"
 #include "items/templates/templatemenu.h"
 #include "widgets/fields/combohistory.h"
+#include "widgets/fields/myfixedcombobox.h"
 
 MyTemplateComboEdit::MyTemplateComboEdit(QWidget *parent)
     : QWidget(parent)
     , menuFlags(TemplateMenuNoFileIndex | TemplateMenuNoZoom)
-    , combo(new QComboBox(this))
+    , combo(new MyFixedComboBox(this))
 {
     combo->setEditable(true);
     combo->setCompleter(nullptr);

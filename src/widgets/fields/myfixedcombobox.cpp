@@ -1,7 +1,6 @@
 #include "widgets/fields/myfixedcombobox.h"
 
 #include <QAbstractItemView>
-#include <QEvent>
 
 MyFixedComboBox::MyFixedComboBox(QWidget *parent)
     : QComboBox(parent)
@@ -9,14 +8,10 @@ MyFixedComboBox::MyFixedComboBox(QWidget *parent)
     view()->setTextElideMode(Qt::ElideNone);
 }
 
-bool MyFixedComboBox::event(QEvent *event)
+void MyFixedComboBox::showPopup()
 {
-    if (event->type() == QEvent::Resize) {
-        if (contentWidth <= 0)
-            contentWidth = view()->sizeHintForColumn(0) + 8;
-        view()->window()->setFixedWidth(qMax(contentWidth, width()));
-    }
-    return QComboBox::event(event);
+    view()->window()->setFixedWidth(qMax(view()->sizeHintForColumn(0) + 8, width()));
+    QComboBox::showPopup();
 }
 
 #include "moc_myfixedcombobox.cpp"

@@ -8,10 +8,5 @@ class MyFixedComboBox : public QComboBox {
 
 public:
     explicit MyFixedComboBox(QWidget *parent = nullptr);
-
-protected:
-    bool event(QEvent *event) override;
-
-private:
-    int contentWidth = -1;
+    void showPopup() override;
 };
