@@ -74,58 +74,75 @@ QSize StripLayout::arrangeStrip(QVector<StripItem> &items, int height) const
     return checkedSize(x - spacing, target);
 }
 
-// Makes the items from `first` to `end` small enough to stand in `room` pixels beside each other.
-static void fitIntoWidth(QVector<StripItem> &items, int first, int end, qint64 room)
+// Makes the items from `first` to `end` small enough to stand in `room` pixels beside each other, and no larger than
+// `scale` has them. Answers their scale.
+static double fitIntoWidth(QVector<StripItem> &items, int first, int end, qint64 room, double scale)
 {
     qint64 width = 0;
     for (int i = first; i < end; ++i)
         width += items[i].drawWidth;
-    for (int i = first; i < end && width > room; ++i) {
-        const double scale = double(qMax<qint64>(room, 0)) / width;
+    if (width > room)
+        scale = qMin(scale, double(qMax<qint64>(room, 0)) / width);
+    for (int i = first; i < end; ++i) {
         items[i].drawWidth = clampSide(items[i].drawWidth * scale);
         items[i].drawHeight = clampSide(std::ceil(items[i].drawHeight * scale));
     }
+    return scale;
+}
+
+// Pictures keep their ratio, so one that is made narrower may leave the last line of its box free.
+static int drawnHeight(const QVector<StripItem> &items, int first, int end)
+{
+    int height = 0;
+    for (int i = first; i < end; ++i) {
+        const QSize box(items[i].drawWidth, items[i].drawHeight);
+        height = qMax(height, QSize(items[i].width, items[i].height).scaled(box, Qt::KeepAspectRatio).height());
+    }
+    return height;
 }
 
 QSize StripLayout::arrangeMosaic(QVector<StripItem> &items) const
 {
     QVector<int> rowHeights;
-    qint64 naturalWidth = 0, rowWidth = 0, sumOfHeights = 0;
+    qint64 sumOfHeights = 0;
     for (int i = 0; i < items.size(); ++i) {
-        if (i % perRow == 0) {
+        if (i % perRow == 0)
             rowHeights.append(0);
-            rowWidth = -spacing;
-        }
         rowHeights.last() = qMax(rowHeights.last(), items[i].height);
-        rowWidth += items[i].width + spacing;
-        naturalWidth = qMax(naturalWidth, rowWidth);
     }
     for (int rowHeight : qAsConst(rowHeights))
         sumOfHeights += rowHeight;
 
     const qint64 between = qint64(spacing) * (rowHeights.size() - 1);
-    const qint64 outputHeight = height > 0 ? height : sumOfHeights + between;
-    qint64 y = 0;
+    const qint64 room = height > 0 ? height - between : sumOfHeights;
+    qint64 drawnWidth = 0, y = 0;
+    double scale = 1;
     for (int row = 0; row < rowHeights.size(); ++row) {
-        const int rowHeight
-            = clampSide(double(outputHeight - between) * rowHeights[row] / qMax<qint64>(sumOfHeights, 1));
+        int rowHeight = clampSide(double(room) * rowHeights[row] / qMax<qint64>(sumOfHeights, 1));
         const int first = row * perRow, end = qMin(first + perRow, items.size());
         for (int i = first; i < end; ++i) {
             if (items[i].height > rowHeight)
                 scaleToHeight(items[i], rowHeight);
         }
+        // The few pictures of a last row would fill the width, too, and be larger than those above.
+        if (height > 0 || end - first == perRow)
+            scale = 1;
         if (width > 0)
-            fitIntoWidth(items, first, end, width - qint64(spacing) * (end - first - 1));
+            scale = fitIntoWidth(items, first, end, width - qint64(spacing) * (end - first - 1), scale);
+        if (height <= 0)
+            rowHeight = drawnHeight(items, first, end);
         qint64 x = 0;
         for (int i = first; i < end; ++i) {
             StripItem &item = items[i];
             item.x = int(qMin<qint64>(x, INT_MAX));
-            item.y = int(qMin<qint64>(y, INT_MAX)) + alignedOffset(alignment, rowHeight, item.drawHeight);
+            item.y
+                = int(qMin<qint64>(y, INT_MAX)) + alignedOffset(alignment, rowHeight, qMin(item.drawHeight, rowHeight));
             x += item.drawWidth + spacing;
         }
+        drawnWidth = qMax(drawnWidth, x - spacing);
         y += rowHeight + spacing;
     }
-    return checkedSize(width > 0 ? width : naturalWidth, outputHeight);
+    return checkedSize(width > 0 ? width : drawnWidth, height > 0 ? height : y - spacing);
 }
 
 // Items of one row side by side without gaps, and without rounding errors that add up.

@@ -50,13 +50,17 @@ private slots:
                                 << QRect(0, 120, 100, 50);
         StripLayout low = layoutOf(StripLayout::Mosaic, 0, 2);
         low.height = 100;
-        QTest::newRow("mosaic, lower") << low << Sizes(4, QSize(100, 100)) << QSize(200, 100) << QRect(50, 50, 50, 50);
+        QTest::newRow("mosaic, lower") << low << Sizes(4, QSize(100, 100)) << QSize(100, 100) << QRect(50, 50, 50, 50);
 
         low = layoutOf(StripLayout::Mosaic, 10, 4);
         low.width = 430;
         low.height = 110;
         QTest::newRow("mosaic, narrower")
             << low << Sizes(8, QSize(400, 200)) << QSize(430, 110) << QRect(330, 60, 100, 50);
+        low = layoutOf(StripLayout::Mosaic, 0, 3);
+        low.width = 1000;
+        QTest::newRow("mosaic, as high as its rows")
+            << low << Sizes(7, QSize(900, 600)) << QSize(1000, 666) << QRect(0, 444, 333, 223);
 
         QTest::newRow("collage") << layoutOf(StripLayout::Collage, 0, 2)
                                  << Sizes{ { 100, 100 }, { 100, 50 }, { 60, 20 } } << QSize(300, 200)
