@@ -14,6 +14,7 @@
 #include "widgets/fields/autocorrectedits.h"
 #include "widgets/fields/decimalspinbox.h"
 #include "widgets/fields/languagecombobox.h"
+#include "widgets/fields/myfixedcombobox.h"
 #include "widgets/fields/mytreeviewcombobox.h"
 #include "widgets/flowlayout.h"
 #include "widgets/modelmenu.h"
@@ -23,6 +24,8 @@
 #include "widgets/readerthread.h"
 #include "widgets/threadprogress.h"
 
+#include <QScreen>
+#include <QScrollBar>
 #include <QShortcut>
 #include <QStandardItemModel>
 
@@ -260,6 +263,26 @@ private slots:
         QCOMPARE(closed, 0);
         QTest::keyClick(&window, Qt::Key_Escape);
         QCOMPARE(closed, 1);
+    }
+
+    void openListShowsWholeTextsOnTheScreen()
+    {
+        MyFixedComboBox combo;
+        combo.setEditable(true);
+        const QRect free = combo.screen()->availableGeometry();
+        combo.setGeometry(free.right() - 100, free.top() + 50, 80, 30);
+        combo.show();
+        while (combo.count() <= combo.maxVisibleItems())
+            combo.addItem("{Filename}");
+        for (const int length : { 30, 1000 }) {
+            combo.setItemText(combo.count() - 1, QString(length, 'm'));
+            combo.showPopup();
+            const QAbstractItemView *view = combo.view();
+            QVERIFY(view->verticalScrollBar()->isVisible());
+            QVERIFY(free.contains(view->window()->geometry()));
+            QCOMPARE(view->viewport()->width() >= view->sizeHintForColumn(0), length == 30);
+            combo.hidePopup();
+        }
     }
 
     void treeComboStaysOpenForABranch()

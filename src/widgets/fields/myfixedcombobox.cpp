@@ -1,16 +1,13 @@
 #include "widgets/fields/myfixedcombobox.h"
 
 #include <QAbstractItemView>
-
-MyFixedComboBox::MyFixedComboBox(QWidget *parent)
-    : QComboBox(parent)
-{
-    view()->setTextElideMode(Qt::ElideNone);
-}
+#include <QScreen>
 
 void MyFixedComboBox::showPopup()
 {
-    view()->window()->setFixedWidth(qMax(view()->sizeHintForColumn(0) + 8, width()));
+    const int room = screen()->availableGeometry().width() - 2; // inside the list's frame
+    const int needed = view()->sizeHintForColumn(0) + style()->pixelMetric(QStyle::PM_ScrollBarExtent);
+    view()->setMinimumWidth(qMin(needed, room));
     QComboBox::showPopup();
 }
 

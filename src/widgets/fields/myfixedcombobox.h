@@ -1,4 +1,4 @@
-// A combo box whose list shows its texts whole, however narrow the box is.
+// A combo box whose list shows its texts whole, however narrow the box is, as far as the screen is wide.
 #pragma once
 
 #include <QComboBox>
@@ -7,6 +7,7 @@ class MyFixedComboBox : public QComboBox {
     Q_OBJECT
 
 public:
-    explicit MyFixedComboBox(QWidget *parent = nullptr);
+    using QComboBox::QComboBox;
+
     void showPopup() override;
 };
