@@ -39,7 +39,7 @@ void MetadataDialog::setControls(const Controls &newControls)
         std::function<void()> press;
     } buttons[] = {
         { QDialogButtonBox::Save, tr("&Write"), [this] { write(model); } },
-        { QDialogButtonBox::SaveAll, tr("Write &to all files"), [this] { writeAll(); } },
+        { QDialogButtonBox::SaveAll, tr("Write &to all files"), [this] { askAndWriteAll(); } },
         { QDialogButtonBox::Open, tr("&Apply"), [this] { write(nullptr); } },
         { QDialogButtonBox::Cancel, {}, [this] { reject(); } },
     };
@@ -50,9 +50,6 @@ void MetadataDialog::setControls(const Controls &newControls)
         button->setAutoDefault(false);
         connect(button, &QPushButton::clicked, this, row.press);
     }
-    // Also where it is hidden, since each run stores it.
-    const QSettings &settings = AppSettings::instance()->settings();
-    controls.cbClearFields->setChecked(settings.value(settingsKey("clearAlways"), true).toBool());
     connect(controls.pbLoad, &QAbstractButton::clicked, this, [this] { loadTemplate(); });
     connect(controls.pbSave, &QAbstractButton::clicked, this, [this] { askAndSaveTemplate(); });
     connect(controls.pbClear, &QAbstractButton::clicked, this, [this] {
@@ -70,12 +67,13 @@ void MetadataDialog::setControls(const Controls &newControls)
     hiddenHint->hide();
     qobject_cast<QBoxLayout *>(layout())->insertWidget(0, hiddenHint);
     connect(controls.cbClearFields, &QCheckBox::clicked, this, [this](bool clear) {
+        AppSettings::instance()->settings().setValue(settingsKey("clearAlways"), clear);
         if (clear || changed || !hidden)
             return;
         showMetadata();
         setMetadataHidden(false);
     });
-    controls.photo->mayLeave = [this] { return mayLeave(false); };
+    controls.photo->mayLeave = [this] { return mayLeave(); };
 }
 
 void MetadataDialog::setMetadataHidden(bool hides)
@@ -95,7 +93,7 @@ void MetadataDialog::noteWritten()
 void MetadataDialog::reject()
 {
     const QPointer<MetadataDialog> alive = this;
-    if (!written || (mayLeave(false) && alive))
+    if (!written || (mayLeave() && alive))
         QDialog::reject();
 }
 
@@ -103,7 +101,7 @@ void MetadataDialog::reject()
 void MetadataDialog::closeEvent(QCloseEvent *event)
 {
     const QPointer<MetadataDialog> alive = this;
-    const bool leaves = mayLeave(true);
+    const bool leaves = mayClose();
     if (!alive)
         return;
     if (!leaves)
@@ -130,7 +128,6 @@ int MetadataDialog::runDialog()
     if (!alive)
         return Rejected;
     settings.setValue(settingsKey("geometry"), saveGeometry());
-    settings.setValue(settingsKey("clearAlways"), controls.cbClearFields->isChecked());
     saveSettings(settings);
     return result;
 }
@@ -140,15 +137,17 @@ bool MetadataDialog::execForSelection(const SelectionSource &source)
     const ItemSelection files = source.persistentSelection(SelectionSource::Selected | SelectionSource::ToChange);
     if (files.isEmpty())
         return false;
+    const QSettings &settings = AppSettings::instance()->settings();
     model = source.model();
-    readSettings(AppSettings::instance()->settings());
-    const bool several = files.count() > 1;
+    readSettings(settings);
+    const bool several = files.count() > 1, clear = settings.value(settingsKey("clearAlways"), true).toBool();
     setMultipleSelectionEnabled(several);
+    controls.cbClearFields->setChecked(clear);
     controls.cbClearFields->setVisible(several);
     controls.buttonBox->button(QDialogButtonBox::SaveAll)->setVisible(several);
     controls.buttonBox->button(QDialogButtonBox::Open)->hide();
     controls.photo->setFiles(files);
-    if (several && controls.cbClearFields->isChecked()) {
+    if (several && clear) {
         QMetaObject::invokeMethod(
             this,
             [this] {
@@ -177,6 +176,12 @@ void MetadataDialog::execForImage(
     runDialog();
 }
 
+bool MetadataDialog::execForTemplateFile(const QString &path)
+{
+    templatePath = path;
+    return runDialog() == Accepted;
+}
+
 void MetadataDialog::readCurrent()
 {
     // What can't be read would be replaced by what the fields show.
@@ -187,32 +192,45 @@ void MetadataDialog::readCurrent()
     controls.buttonBox->button(QDialogButtonBox::Save)->setEnabled(editable);
 }
 
-bool MetadataDialog::mayLeave(bool closes)
+static QString saveQuestion()
+{
+    return MetadataDialog::tr("IPTC data has changed.\nDo you want to save your changes?");
+}
+
+bool MetadataDialog::mayLeave()
+{
+    if (!changed)
+        return true;
+    const int answer
+        = DlgMessage::ask(this, group.toUpper(), saveQuestion(), DlgMessage::SaveIptcChanges, DlgMessage::YesNoCancel);
+    if (answer == QMessageBox::Yes || answer == QMessageBox::Ok)
+        return write(model);
+    return answer != QMessageBox::Cancel;
+}
+
+// "Don't ask again" is meant for the way from photo to photo. Who closes the window may do so to leave all as it was.
+bool MetadataDialog::mayClose()
 {
     if (!changed || platform::ProcessEnd::isRequested())
         return true;
-    const QString text = tr("IPTC data has changed.\nDo you want to save your changes?");
-    // "Don't ask again" is meant for the way from photo to photo. Who closes the window may mean to save nothing.
-    const int answer = closes
-        ? askUser(this, group.toUpper(), text, QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel)
-        : DlgMessage::ask(this, group.toUpper(), text, DlgMessage::SaveIptcChanges, DlgMessage::YesNoCancel);
-    if (answer != QMessageBox::Yes && answer != QMessageBox::Ok)
-        return answer != QMessageBox::Cancel;
-    // Who leaves fields that show no photo means all of them.
-    if (closes && hidden)
-        return writeAll(true);
-    const bool isTemplate = !model && image.isNull();
-    if (isTemplate) {
-        controls.buttonBox->button(QDialogButtonBox::Open)->click();
-        return !isVisible();
-    }
-    const bool canWrite = image.isNull() || controls.buttonBox->button(QDialogButtonBox::Save)->isEnabled();
-    return write(canWrite ? model : nullptr);
+    QString question = saveQuestion();
+    if (hidden) // fields that show no photo are meant for all
+        question += "\n\n" + tr("This overwrites IPTC/XMP data for ALL files with the current values of the fields.");
+    const auto answer
+        = askUser(this, group.toUpper(), question, QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel);
+    if (answer != QMessageBox::Yes)
+        return answer == QMessageBox::No;
+    if (hidden)
+        return writeAll();
+    const bool inMemoryOnly = !image.isNull() && !controls.buttonBox->button(QDialogButtonBox::Save)->isEnabled();
+    return write(inMemoryOnly ? nullptr : model);
 }
 
 // Without a list only the picture in memory takes the values.
 bool MetadataDialog::write(ItemModel *list)
 {
+    if (!templatePath.isEmpty())
+        return writeTemplate();
     if (!checkRequired())
         return false;
     if (list) {
@@ -229,8 +247,10 @@ bool MetadataDialog::write(ItemModel *list)
     if (!image.isNull()) {
         const MetadataEdits::Change change = pictureChange();
         EditedMetadata trial(image.metadata());
-        if (!change(&trial.blocks))
+        if (!change(&trial.blocks)) {
+            ItemProcess::reportFailures(this, { imagePath });
             return false;
+        }
         takeChange(change, !list);
     }
     noteWritten();
@@ -242,27 +262,37 @@ bool MetadataDialog::write(ItemModel *list)
     return true;
 }
 
-// The fields may hold all that one photo says. Who closes the window hasn't named all files, so he is asked.
-bool MetadataDialog::confirmWriteAll(bool closes)
+bool MetadataDialog::writeTemplate()
 {
-    const QString text
-        = tr("Are you sure to overwrite IPTC/XMP data for ALL files with the current values of the fields?");
-    if (closes)
-        return askUser(this, group.toUpper(), text) == QMessageBox::Yes;
-    return DlgMessage::ask(this, group.toUpper(), text, DlgMessage::OverwriteIptcOfAll, DlgMessage::YesNo)
-        == QMessageBox::Ok;
+    if (!saveTemplate(templatePath)) {
+        reportTemplate(templatePath, true);
+        return false;
+    }
+    changed = false;
+    accept();
+    return true;
 }
 
-// False when a file still lacks what was typed.
-bool MetadataDialog::writeAll(bool closes)
+// The fields may hold all that one photo says.
+void MetadataDialog::askAndWriteAll()
 {
-    if (!confirmWriteAll(closes) || !checkRequired())
+    const int answer = DlgMessage::ask(this, group.toUpper(),
+        tr("Are you sure to overwrite IPTC/XMP data for ALL files with the current values of the fields?"),
+        DlgMessage::OverwriteIptcOfAll, DlgMessage::YesNo);
+    if (answer == QMessageBox::Ok)
+        writeAll();
+}
+
+bool MetadataDialog::writeAll()
+{
+    if (!checkRequired())
         return false;
     noteWritten();
-    if (writeFiles(controls.photo->files(), true))
+    const bool isComplete = writeFiles(controls.photo->files(), true);
+    if (isComplete)
         changed = false;
     readCurrent();
-    return !changed;
+    return isComplete;
 }
 
 void MetadataDialog::askAndSaveTemplate()

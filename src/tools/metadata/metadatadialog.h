@@ -42,8 +42,8 @@ protected:
     // The group is also the title of questions.
     MetadataDialog(const char *settingsGroup, QWidget *parent);
     void setControls(const Controls &newControls);
-    // The answer of exec().
-    int runDialog();
+    // "Apply" saves what the fields show as this template. Answers whether it was saved.
+    bool execForTemplateFile(const QString &path);
 
     virtual void readSettings(const QSettings &settings) = 0;
     virtual void saveSettings(QSettings &settings) = 0;
@@ -78,13 +78,16 @@ private:
     void closeEvent(QCloseEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
     QString settingsKey(const char *key) const { return group + '/' + key; }
+    int runDialog();
     void setMetadataHidden(bool hides);
     void noteWritten();
     void readCurrent();
-    bool mayLeave(bool closes);
+    bool mayLeave();
+    bool mayClose();
     bool write(ItemModel *list);
-    bool confirmWriteAll(bool closes);
-    bool writeAll(bool closes = false);
+    bool writeTemplate();
+    void askAndWriteAll();
+    bool writeAll();
     void askAndSaveTemplate();
 
     const QString group;
@@ -92,6 +95,7 @@ private:
     Bitmap image; // null over a selection
     TakeChange takeChange;
     QString imagePath;
+    QString templatePath;
     QLabel *hiddenHint = nullptr;
     const ZovFileInfo *imageInfo = nullptr;
     ItemModel *model = nullptr;

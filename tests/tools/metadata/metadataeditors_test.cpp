@@ -25,6 +25,7 @@
 #include "tools/metadata/xmp/dlgeditxmp.h"
 #include "tools/metadata/xmp/xmpjob.h"
 #include "tools/metadata/xmp/xmptemplate.h"
+#include "widgets/dlgmessage.h"
 
 #include <QClipboard>
 #include <QDateEdit>
@@ -277,6 +278,9 @@ private slots:
     void closingTheWindowAsksAboutWhatWasTypedAlone()
     {
         makePhotos(2);
+        // "Don't ask again" is for the way from photo to photo.
+        const QScopedValueRollback<uint> remembered(
+            AppSettings::instance()->showAgain, uint(DlgMessage::SaveIptcChanges));
         for (const QVector<int> &rows : { QVector<int>{ 0 }, QVector<int>{ 0, 1 } }) {
             messages.clear();
             const auto look = [](QDialog *dialog) {
@@ -300,7 +304,22 @@ private slots:
                         ExifTool::instance()->tagValue(photo, "IPTC:Credit") == QString::number(choice), isWritten);
                 }
             }
-            QCOMPARE(messages.size(), rows.size() > 1 ? 4 : 3); // whether all are meant, too
+            QCOMPARE(messages.size(), 3);
+            QCOMPARE(messages.filter("ALL files").size(), rows.size() > 1 ? 3 : 0);
+        }
+    }
+
+    // Else the fields of several photos would begin with the first one's texts, and could write them to all.
+    void onlyTheUserUnticksDontLoadFieldValues()
+    {
+        makePhotos(2);
+        for (bool ticked : { true, false, true }) {
+            testing::whenShown<DlgIptc>(this, [](DlgIptc *dialog) { dialog->reject(); });
+            DlgIptc().execForImage(folder + "1.jpg", Bitmap(8, 8, ZOV_RGB), ZovFileInfo(), nullptr, {});
+            run<DlgIptc>({ 0, 1 }, [=](DlgIptc *dialog) {
+                QCOMPARE(dialog->findChild<IptcEditBase *>("wHeadline")->text(), ticked ? "" : "Old 1");
+                dialog->findChild<QCheckBox *>("cbClearFields")->click();
+            });
         }
     }
 
@@ -529,11 +548,10 @@ private slots:
         QVERIFY(testing::writeFile(folder + "2.jpg", "no picture"));
         for (bool xmp : { false, true }) {
             messages.clear();
-            answer = QMessageBox::Yes;
-            const auto edit = [this](QDialog *dialog) {
+            const auto edit = [](QDialog *dialog) {
                 dialog->findChild<FieldEditor *>(dialog->inherits("DlgIptc") ? "wCredits" : "wCredit")->setText("me");
                 press(dialog, Button::SaveAll);
-                answer = QMessageBox::No; // to the question whether to try once more
+                QVERIFY(!dialog->close());
             };
             xmp ? run<DlgEditXMP>({ 0, 1, 2 }, edit) : run<DlgIptc>({ 0, 1, 2 }, edit);
             const QString error = messages.filter("2.jpg").value(0);
@@ -1103,10 +1121,10 @@ private slots:
     void iptcTemplateOfTheImport()
     {
         const QString path = AppSettings::instance()->userDataFolder() + "import.iptc";
-        for (const char *text : { "first", "second", "closed" }) {
+        for (const char *text : { "applied", "closed" }) {
             testing::whenShown<DlgIptc>(this, [&](DlgIptc *dialog) {
                 dialog->findChild<IptcEditBase *>("wByline")->setText(text);
-                if (text != QString("closed"))
+                if (text == QString("applied"))
                     return press(dialog, Button::Open);
                 testing::whenShown<QMessageBox>(
                     dialog, [](QMessageBox *box) { box->button(QMessageBox::Yes)->click(); });
@@ -1117,8 +1135,6 @@ private slots:
             QVERIFY(saved.loadTemplate(path));
             QCOMPARE(saved.text(IptcByline, {}), text);
         }
-        // Else the next run over several photos would begin with the first one's texts, and could write them to all.
-        QVERIFY(AppSettings::instance()->settings().value("Iptc/clearAlways").toBool());
     }
 };
 

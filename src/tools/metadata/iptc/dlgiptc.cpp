@@ -56,16 +56,8 @@ bool DlgIptc::execForTemplate(const QString &name)
     onModeChanged(IptcAndXmp);
     for (auto which : { QDialogButtonBox::Save, QDialogButtonBox::SaveAll })
         ui->buttonBox->button(which)->hide();
-    QPushButton *apply = ui->buttonBox->button(QDialogButtonBox::Open);
-    apply->disconnect();
-    connect(apply, &QPushButton::clicked, this, [=] {
-        if (saveTemplate(path))
-            accept();
-        else
-            reportTemplate(path, true);
-    });
     showFields(saved);
-    return runDialog() == Accepted;
+    return execForTemplateFile(path);
 }
 
 void DlgIptc::readSettings(const QSettings &settings)
