@@ -312,6 +312,22 @@ private slots:
         QCOMPARE(buttons, QStringList({ "Cancel", "OK" }));
     }
 
+    void aServerChosenAgainIsLoadedAgain()
+    {
+        server = std::make_unique<QProcess>();
+        writeFtpProfiles(SettingsHelper("FTP").settings(), { profile });
+        QString host;
+        whenShown<DlgFtp>(server.get(), [&](DlgFtp *dialog) {
+            auto *field = dialog->findChild<QLineEdit *>("leHost");
+            field->setText("another");
+            emit dialog->findChild<QComboBox *>("cbName")->activated(0);
+            host = field->text();
+            dialog->reject();
+        });
+        DlgFtp::execSettings(nullptr);
+        QCOMPARE(host, profile.host);
+    }
+
     // Silent servers would be waited for half a minute.
     void silentServers()
     {

@@ -9,6 +9,8 @@
 #include "views/edit/dlggrid.h"
 #include "widgets/colors/mycolorbutton.h"
 
+#include <QListWidget>
+
 using namespace testing;
 
 struct ToolFixture : ViewerFixture {
@@ -284,10 +286,17 @@ private slots:
             DlgGrid dialog;
             connect(&dialog, &DlgGrid::changed, this, [&](const GridSettings &grid) { shown = grid; });
             QTimer::singleShot(0, &dialog, [&] {
-                dialog.findChild<QSpinBox *>("sbHSpacing")->setValue(1);
+                auto *spacing = dialog.findChild<QSpinBox *>("sbHSpacing");
+                spacing->setValue(1);
                 dialog.findChild<QCheckBox *>("cbUseSub")->click();
                 dialog.findChild<QLineEdit *>("leName")->setText("Fine");
                 dialog.findChild<QToolButton *>("tbSave")->click();
+                const auto *grids = dialog.findChild<QListWidget *>("lwGrid");
+                for (int i = 0; i < 2; ++i) { // the second time it is the choice already
+                    spacing->setValue(7);
+                    QTest::mouseClick(
+                        grids->viewport(), Qt::LeftButton, {}, grids->visualItemRect(grids->item(0)).center());
+                }
                 dialog.done(accept);
             });
             dialog.exec(shown);
