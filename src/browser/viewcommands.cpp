@@ -121,9 +121,9 @@ void ViewCommands::setFilter(int type)
 void ViewCommands::toggleQuickSearchFocus()
 {
     if (parts.toolBar->quickSearch->hasFocus())
-        parts.navigation->focusList();
-    else
-        parts.toolBar->quickSearch->setFocus(Qt::OtherFocusReason);
+        return parts.navigation->focusList();
+    parts.toolBar->quickSearch->setFocus(Qt::OtherFocusReason);
+    parts.toolBar->quickSearch->selectAll();
 }
 
 void ViewCommands::setShowHidden(bool show)

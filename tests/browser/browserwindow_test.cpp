@@ -374,6 +374,17 @@ private slots:
         QVERIFY(testing::isNear(topLeft(), qRgb(255, 0, 0)));
     }
 
+    void typingAfterTheQuickFilterCommandReplacesTheOldText()
+    {
+        for (const char *text : { "b.p", "a.p" }) {
+            command("cmd_quickFilter")->trigger();
+            QTest::keyClicks(bar()->quickSearch, text);
+            QCOMPARE(bar()->quickSearch->text(), text);
+            command("cmd_quickFilter")->trigger();
+            QCOMPARE(QApplication::focusWidget(), files()->currentView());
+        }
+    }
+
     void quickSearchEndsWithAStepBackOrAnotherFolder()
     {
         QTest::keyClicks(bar()->quickSearch, "b.p");

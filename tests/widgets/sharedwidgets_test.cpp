@@ -3,12 +3,14 @@
 #include "core/unsavedwork.h"
 #include "tests/support/dialogs.h"
 #include "tests/support/testing.h"
+#include "tools/create/dlgwebcapture.h"
 #include "views/edit/cropsize.h"
 #include "views/edit/dlgsizeedit.h"
 #include "widgets/colors/colorpickerpopup.h"
 #include "widgets/colors/mycolorbutton.h"
 #include "widgets/colors/qtcolorpicker.h"
 #include "widgets/diskanswer.h"
+#include "widgets/dlghistorylist.h"
 #include "widgets/dlgmessage.h"
 #include "widgets/elidedlabel.h"
 #include "widgets/fields/autocorrectedits.h"
@@ -122,6 +124,31 @@ private slots:
             delete window;
         });
         QCOMPARE(askUser(window, "t", "<b>x"), QMessageBox::Cancel);
+    }
+
+    void typingReplacesAProposedTextAndReturnTakesIt()
+    {
+        const std::function<QString()> questions[] = {
+            [] { return DlgHistoryList::askName(nullptr, { "WebMail" }); },
+            [] {
+                AppSettings::instance()->settings().setValue("WebCapture/url", "WebMail");
+                QString address;
+                int width = 0;
+                runWebCaptureDialog(nullptr, address, width);
+                return address;
+            },
+        };
+        const QPair<const char *, const char *> cases[] = { { "", "WebMail" }, { "Web", "Web" }, { "News", "News" } };
+        for (const auto &ask : questions) {
+            for (const auto &[typed, answer] : cases) {
+                testing::whenShown<QDialog>(qApp, [typed = typed](const QDialog *dialog) {
+                    auto *field = dialog->findChild<QComboBox *>();
+                    QTest::keyClicks(field, typed);
+                    QTest::keyClick(field, Qt::Key_Return);
+                });
+                QCOMPARE(ask(), answer);
+            }
+        }
     }
 
     void workGoesOnWhenTheDisplayIsLost()

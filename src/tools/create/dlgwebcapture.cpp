@@ -22,6 +22,8 @@ bool DlgWebCapture::getUrlAndWidth(QString &url, int &width)
     helper.addPair({ ui->sbWidth, "width", 512 });
     restoreDialogState(helper, this);
     ui->cbUrl->addItems(helper.settings().value("url").toStringList());
+    ui->cbUrl->setCompleter(nullptr); // with a text selected, it would keep the first Return to itself
+    ui->cbUrl->lineEdit()->selectAll();
     const QPointer<DlgWebCapture> alive = this;
     if (exec() != Accepted || !alive)
         return false;
