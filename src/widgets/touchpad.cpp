@@ -106,7 +106,7 @@ static bool moveBar(QScrollBar *bar, const QWheelEvent *event)
     rest -= along * valuePerPixel(bar);
     const int whole = int(rest);
     rest -= whole;
-    bar->setValue(bar->value() + whole);
+    bar->setSliderPosition(bar->value() + whole);
     return true;
 }
 

@@ -110,8 +110,8 @@ bool ListScroller::event(QEvent *event)
         prepare->accept();
     } else {
         const QPointF place = static_cast<QScrollEvent *>(event)->contentPos();
-        x->setValue(qRound(place.x() * xValue));
-        y->setValue(qRound(place.y() * yValue));
+        x->setSliderPosition(qRound(place.x() * xValue));
+        y->setSliderPosition(qRound(place.y() * yValue));
     }
     return true;
 }

@@ -128,7 +128,8 @@ void MyThumbListView::scrollByLines(int lines)
     const int offset = first.top() - spacing();
     if (lines < 0 && offset < 0)
         ++lines;
-    verticalScrollBar()->setValue(verticalScrollBar()->value() + offset + lines * (first.height() + spacing()));
+    verticalScrollBar()->setSliderPosition(
+        verticalScrollBar()->value() + offset + lines * (first.height() + spacing()));
 }
 
 void MyThumbListView::wheelEvent(QWheelEvent *event)

@@ -15,6 +15,7 @@
 #include "views/files/dlgfilereplace.h"
 
 #include <QHeaderView>
+#include <QScrollBar>
 
 MyThumbView::MyThumbView(QWidget *parent)
     : QStackedWidget(parent)
@@ -114,6 +115,9 @@ void MyThumbView::connectView(View *view)
     connect(view, &View::extraButtonClicked, this, &MyThumbView::itemExtraButtonClicked);
     connect(view, &View::keyPressed, this, [this] { keyHeld = true; });
     connect(view, &View::keyReleased, this, [this] { keyHeld = false; });
+    // What the program scrolls goes by setValue() and triggers nothing.
+    for (const QScrollBar *bar : { view->verticalScrollBar(), view->horizontalScrollBar() })
+        connect(bar, &QScrollBar::actionTriggered, this, [this] { sinceScroll.start(); });
     connect(view, &View::enterKeyPressed, this, [this](const QModelIndex &index) {
         if (activateItem(index))
             emit itemKeyPressed(index.row());
@@ -127,6 +131,11 @@ void MyThumbView::connectView(View *view)
 void MyThumbView::connectModel()
 {
     connect(selection, &ItemSelectionModel::selectionChanged, this, &MyThumbView::onSelectionChanged);
+    // With Ctrl, the arrow keys move through the list and select nothing.
+    connect(selection, &QItemSelectionModel::currentChanged, this, [this] {
+        if (keyHeld)
+            sinceScroll.start();
+    });
     connect(files, &ItemModel::modelReset, this, &MyThumbView::onModelResetted);
     connect(files, &ItemModel::unreadableChanged, this, &MyThumbView::updateNotice);
     connect(files, &ItemModel::modelReset, this, &MyThumbView::updateNotice);

@@ -225,6 +225,7 @@ private:
     bool singleRow = false;
     bool keyHeld = false;
     QElapsedTimer sinceChoice; // since the user selected or marked files; invalid when new files took the selection
+    QElapsedTimer sinceScroll; // by the user
     bool navigating = false;
     bool followsCurrent = false; // while the list is sorted
     bool refreshing = false;

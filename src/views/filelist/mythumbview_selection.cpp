@@ -138,13 +138,15 @@ static bool isSelectionInUse(const QAbstractItemView *view)
     return isDialogOrMenuOpen() || QApplication::mouseButtons() || view->isPersistentEditorOpen(view->currentIndex());
 }
 
-// Who goes through photos with the keyboard would give the next stars to whatever arrives just then. One photo was
-// shown, and the next to arrive may be awaited; several were gathered for what comes next, however long that takes.
+// Who goes through photos with the keyboard would give the next stars to whatever arrives just then, and who scrolls
+// would click on it. One photo was shown, and the next to arrive may be awaited; several were gathered for what comes
+// next, however long that takes.
 bool MyThumbView::isUserChoosing() const
 {
     const int pauseAfterWork = 10000;
     const int count = sinceChoice.isValid() ? selectedItemRows().size() : 0;
-    return count > 1 || (count == 1 && isActiveWindow() && !sinceChoice.hasExpired(pauseAfterWork));
+    return count > 1 || (count == 1 && isActiveWindow() && !sinceChoice.hasExpired(pauseAfterWork))
+        || (sinceScroll.isValid() && !sinceScroll.hasExpired(pauseAfterWork));
 }
 
 void MyThumbView::returnTo(const QString &file, const QStringList &selectedBefore)

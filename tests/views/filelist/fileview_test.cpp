@@ -12,6 +12,7 @@
 #include "views/filelist/thumbfilelist.h"
 #include "views/filelist/thumbpainting.h"
 #include "views/filelist/thumbstrip.h"
+#include "widgets/touchpad.h"
 
 #include <QAccessible>
 #include <QHeaderView>
@@ -243,6 +244,52 @@ private slots:
         for (const char *scan : { "e.jpg", "f.jpg" }) {
             make(scan);
             QTRY_COMPARE(selected(), scan);
+        }
+    }
+
+    // A list that jumps to its end takes the photo from below the pointer.
+    void newFilesLeaveAListThatIsScrolled()
+    {
+        followTouchpads();
+        make("a.jpg b.jpg c.jpg d.jpg e.jpg f.jpg g.jpg h.jpg i.jpg j.jpg k.jpg l.jpg m.jpg");
+        const auto turn = [](const QPoint &pixels, int angle, Qt::MouseEventSource source) {
+            return [=](MyThumbListView *list) {
+                QWheelEvent event({ 9, 9 }, {}, pixels, { 0, angle }, {}, {}, Qt::NoScrollPhase, false, source);
+                QApplication::sendEvent(list->viewport(), &event);
+            };
+        };
+        const struct {
+            const char *way;
+            std::function<void(MyThumbListView *)> scroll;
+            bool isByUser;
+        } cases[] = {
+            { "the program", [](MyThumbListView *list) { list->scrollTo(list->model()->index(12, 0)); }, false },
+            { "wheel", turn({}, -120, Qt::MouseEventNotSynthesized), true },
+            { "touchpad", turn({ 0, -40 }, -40, Qt::MouseEventSynthesizedBySystem), true },
+            { "scroll bar",
+                [](MyThumbListView *list) {
+                    list->verticalScrollBar()->triggerAction(QAbstractSlider::SliderPageStepAdd);
+                },
+                true },
+            { "keys", [](MyThumbListView *list) { QTest::keyClick(list, Qt::Key_End, Qt::ControlModifier); }, true },
+        };
+        std::vector<std::unique_ptr<MyThumbView>> views;
+        for (const auto &c : cases) {
+            views.push_back(std::make_unique<MyThumbView>());
+            MyThumbView &view = *views.back();
+            view.resize(500, 400);
+            view.show();
+            QVERIFY(QTest::qWaitForWindowExposed(&view, testing::patienceMs));
+            view.setPathname(folder);
+            view.model()->startLoading();
+            QTRY_VERIFY(view.listView()->verticalScrollBar()->maximum() > 0);
+            c.scroll(view.listView());
+            QVERIFY2(view.listView()->verticalScrollBar()->value() > 0, c.way);
+        }
+        make("new.jpg");
+        for (size_t i = 0; i < views.size(); ++i) {
+            QTRY_VERIFY(views[i]->model()->findRow("new.jpg") >= 0);
+            QVERIFY2(views[i]->selectionModel()->hasSelection() != cases[i].isByUser, cases[i].way);
         }
     }
 
