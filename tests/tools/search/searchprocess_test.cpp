@@ -207,6 +207,33 @@ private slots:
         QVERIFY2(failures.isEmpty(), qPrintable(failures.join('\n')));
     }
 
+    void pathsAreFoundInAnyCase()
+    {
+        const QString folder = QString("\u00c4cker \u0416").normalized(QString::NormalizationForm_D); // as on a Mac
+        const QString photo = folder + "/field.png", others = "aXb/pond.bmp, a_b/Lake [2020].png, a_b/deep/sea 2.png";
+        QVERIFY(QDir(root).mkpath(folder) && quadrants(8, 8).save(root + photo));
+        addToCatalog(photo, 0, 0);
+        const QString typed = (root + "\u00e4cker \u0436").toUpper();
+        const struct {
+            QString condition, files;
+        } cases[] = {
+            { "contains [\u00e4cKER \u0436]", photo },
+            { "is [" + typed + ']', photo },
+            { "is_all_of [" + typed.section(' ', 0, 0) + ']', "" },
+            { "starts_with [" + typed.chopped(3) + ']', photo },
+            { "is_any_of [DEEP; pond]", "a_b/deep/sea 2.png" },
+            { "contains [A_B]", "a_b/Lake [2020].png, a_b/deep/sea 2.png" },
+        };
+        for (const auto &c : cases)
+            QCOMPARE(found({ "pathname2 " + c.condition }), c.files);
+        SearchOptions options;
+        options.subfolders = options.catalogOnly = true; // which lists no sidecars
+        QCOMPARE(search(options, { "pathname2 does_not_contain [\u00c4CKER]" }), others + ", sea.jpg");
+        QCOMPARE(search(options, { "pathname2 is_not [" + typed + ']' }), others + ", sea.jpg");
+        QVERIFY(QDir(root + folder).removeRecursively());
+        catalog->db->deleteImage(root + photo);
+    }
+
     void combinesConditions()
     {
         const QStringList marks{ "rating equal_to 3", "rating equal_to 5" };

@@ -152,6 +152,8 @@ void SearchItemText::read(QString stored)
 
 SqlCondition SearchItemText::sqlCondition() const
 {
+    const QByteArray field = "lower(" + column + ')';
+    const QString wanted = composed(text).toLower();
     SqlCondition sql;
     if (op == SearchIsAnyOf) {
         for (const QString &part : alternatives(text)) {
@@ -159,12 +161,12 @@ SqlCondition SearchItemText::sqlCondition() const
             sql.values.append(wholeWord(part));
         }
     } else if (op == SearchIsAllOf) {
-        for (const QString &part : text.split(' ', Qt::SkipEmptyParts)) {
+        for (const QString &part : wanted.split(' ', Qt::SkipEmptyParts)) {
             sql.text += sql.text.isEmpty() ? "" : " AND ";
-            sql.append(SearchIs, column, part);
+            sql.append(SearchIs, field, part);
         }
     } else {
-        sql.append(op, column, text);
+        sql.append(op, field, wanted);
     }
     if (sql.text.isEmpty())
         sql.text = "0";
