@@ -5,6 +5,7 @@
 #include "disk/archive/libarchive.h"
 #include "platform/filestamp.h"
 #include "platform/lastslash.h"
+#include "platform/text.h"
 #include "platform/wholefile.h"
 #include "widgets/diskanswer.h"
 
@@ -276,13 +277,23 @@ QStringList ArchiveReader::extractEntries(const QStringList &innerPaths, const Q
     return paths;
 }
 
+// Macs add a "._a.jpg" for each "a.jpg", which holds no picture.
+static bool isPicture(const QString &path)
+{
+    return FileTypeManager::instance()->is(path, FileTypeManager::Image) && !fileNameOfPath(path).startsWith('.');
+}
+
 QString extractArchivePath(const QString &archivePath)
 {
     QString first;
+    const auto comesBefore = [&](const QString &path) {
+        const bool picture = isPicture(path);
+        return picture == isPicture(first) ? platform::compareNames(path, first) < 0 : picture;
+    };
     ArchiveReader reader(archivePath);
     for (ArchiveEntryIterator iterator = reader.begin(); !iterator.atEnd(); reader.nextEntry(iterator)) {
         const ArchiveEntry entry = reader.currentEntry(iterator);
-        if (!entry.isDir && (first.isEmpty() || entry.path.toLower() < first.toLower()))
+        if (!entry.isDir && (first.isEmpty() || comesBefore(entry.path)))
             first = entry.path;
     }
     return first.isEmpty() ? QString() : ArchiveReader(archivePath).extractToTemporary(first);

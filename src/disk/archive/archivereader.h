@@ -88,5 +88,5 @@ private:
 
 bool isArchiveSupportAvailable();
 
-// A temporary file, which the caller deletes, with the archive's first file in name order.
+// A temporary file, which the caller deletes, with the archive's first picture in name order, else its first file.
 QString extractArchivePath(const QString &archivePath);

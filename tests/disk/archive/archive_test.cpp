@@ -1,6 +1,7 @@
 #include "disk/archive/archive.h"
 #include "disk/archive/archivereader.h"
 #include "disk/archive/zipfiles.h"
+#include "tests/support/imagelibrary.h"
 #include "tests/support/testing.h"
 
 #include <QProcess>
@@ -43,6 +44,8 @@ class ArchiveTest : public QObject {
     }
 
 private slots:
+    void initTestCase() { testing::startImageLibrary(); }
+
     void init()
     {
         directory = std::make_unique<QTemporaryDir>();
@@ -161,9 +164,27 @@ private slots:
         QCOMPARE(listed("/"), "b.png A.jpg photos/ x/");
         QCOMPARE(listed("photos/"), "photos/c.jpg");
         QCOMPARE(listed("x/"), "x/y/");
-        const QString first = extractArchivePath(zip);
-        QCOMPARE(testing::readFile(first), "A.jpg");
-        QFile::remove(first);
+    }
+
+    void aComicsCoverIsItsFirstPicture()
+    {
+        const struct {
+            QStringList names;
+            QByteArray cover;
+        } cases[] = {
+            { { "b.png", "A.jpg", "sub/" }, "A.jpg" },
+            { { "ComicInfo.xml", "a.txt", "page10.jpg", "page2.jpg" }, "page2.jpg" },
+            { { "Comic/", "Comic/001.jpg", "__MACOSX/._Comic", "__MACOSX/Comic/._001.jpg" }, "Comic/001.jpg" },
+            { { "b/1.jpg", "a/2.jpg", "a/0.xml" }, "a/2.jpg" },
+            { { "page2", "page1" }, "page1" }, // maybe pictures
+            { { "sub/" }, "" },
+        };
+        for (const auto &c : cases) {
+            pack(c.names);
+            const QString cover = extractArchivePath(zip);
+            QCOMPARE(testing::readFile(cover), c.cover);
+            QFile::remove(cover);
+        }
     }
 
     void extractsOnlyBelowTheFolder()
