@@ -283,7 +283,9 @@ void DlgImport::onApply()
     if (!alive || planning->wasStopped())
         return;
     if (planning->transferList.isEmpty()) {
-        showMessage(this, tr("Import"), tr("No files to import!"));
+        const bool mayLieBelow = !ui->cbUseSubFolder->isChecked() && planning->hasSubfolders;
+        showMessage(this, tr("Import"),
+            tr("No files to import!") + (mayLieBelow ? "\n\n" + tr("\"Include subfolders\" is off.") : QString()));
         return;
     }
     DlgImportThread2 transfer(options, ui->cbMove->isChecked(), iptc, this);

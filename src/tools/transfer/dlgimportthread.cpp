@@ -92,6 +92,7 @@ QVector<DlgImportThread::ImportFolder> DlgImportThread::collectFiles(const QStri
                 return false;
             if (entry.facts.isFile)
                 current.files.append(entry.name);
+            hasSubfolders |= entry.facts.isDir;
         }
         fileCount += current.files.size();
         found.append(current);

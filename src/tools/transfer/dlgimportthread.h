@@ -46,6 +46,7 @@ public:
 
     QVector<ImportedFile> transferList;
     QStringList undated; // left out, since nothing tells where they belong
+    bool hasSubfolders = false;
 
 public slots:
     void startJob(QWidget *p);

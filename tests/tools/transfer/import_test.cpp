@@ -100,6 +100,28 @@ class ImportTest : public ModelTestBase {
         return messages;
     }
 
+    // Those that follow a click on OK.
+    QStringList messagesOfDialog(const QString &destination, const QString &name, bool withSubfolders) const
+    {
+        QStringList messages;
+        QObject user;
+        testing::whileShown<QMessageBox>(&user, [&](QMessageBox *box) {
+            messages.append(box->text());
+            box->button(box->standardButtons() & QMessageBox::No ? QMessageBox::No : QMessageBox::Ok)->click();
+        });
+        testing::whenShown<DlgImport>(&user, [&](DlgImport *dialog) {
+            dialog->findChild<MyFolderComboEdit *>("wSrcFolder")->setFolder(card());
+            dialog->findChild<MyFolderComboEdit *>("wDstFolder")->setFolder(folder + destination);
+            dialog->findChild<QCheckBox *>("cbUseSubFolder")->setChecked(withSubfolders);
+            dialog->findChild<QCheckBox *>("cbUseFilename")->setChecked(!name.isEmpty());
+            dialog->findChild<MyTemplateComboEdit *>("cbFilename")->setTemplate(name);
+            dialog->findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Ok)->click();
+            dialog->reject();
+        });
+        DlgImport().execImport();
+        return messages;
+    }
+
 private slots:
     void init()
     {
@@ -456,23 +478,18 @@ private slots:
         QFETCH(QString, message);
         QFETCH(QString, name);
         QVERIFY(QFile::link(card(), folder + "alias"));
-        QStringList messages;
-        QObject user;
-        testing::whileShown<QMessageBox>(&user, [&](QMessageBox *box) {
-            messages.append(box->text());
-            box->button(box->standardButtons() & QMessageBox::No ? QMessageBox::No : QMessageBox::Ok)->click();
-        });
-        testing::whenShown<DlgImport>(&user, [&](DlgImport *dialog) {
-            dialog->findChild<MyFolderComboEdit *>("wSrcFolder")->setFolder(card());
-            dialog->findChild<MyFolderComboEdit *>("wDstFolder")->setFolder(folder + destination);
-            dialog->findChild<QCheckBox *>("cbUseFilename")->setChecked(!name.isEmpty());
-            dialog->findChild<MyTemplateComboEdit *>("cbFilename")->setTemplate(name);
-            dialog->findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Ok)->click();
-            dialog->reject();
-        });
-        DlgImport().execImport();
+        const QStringList messages = messagesOfDialog(destination, name, false);
         QCOMPARE(messages.size(), 1);
         QVERIFY2(messages[0].contains(message), qPrintable(messages[0]));
+    }
+
+    void tellsThatPhotosMayLieInSubfolders()
+    {
+        const QString nothing = "No files to import!";
+        QCOMPARE(messagesOfDialog("library", {}, false), QStringList(nothing));
+        make("card/DCIM/");
+        QCOMPARE(messagesOfDialog("library", {}, false), QStringList(nothing + "\n\n\"Include subfolders\" is off."));
+        QCOMPARE(messagesOfDialog("library", {}, true), QStringList(nothing));
     }
 };
 
