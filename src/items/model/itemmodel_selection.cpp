@@ -14,29 +14,29 @@ static constexpr int notForParentEntry = ItemModel::CanCut | ItemModel::CanCopy 
     | ItemModel::CanDelete | ItemModel::CanRename | ItemModel::CanMark;
 
 // By what the file is and holds
-static int abilitiesOf(const ItemData &item)
+static int capabilitiesOf(const ItemData &item)
 {
-    int abilities = ItemModel::Everything;
-    const auto needs = [&abilities](int some, bool condition) {
+    int capabilities = ItemModel::Everything;
+    const auto removeUnless = [&capabilities](bool condition, int some) {
         if (!condition)
-            abilities &= ~some;
+            capabilities &= ~some;
     };
     const bool hasPicture = item.ensureInfo();
-    needs(ItemModel::CanTag, !item.isDir() && !item.isParentEntry());
-    needs(ItemModel::AllImages | ItemModel::CanRotate, hasPicture);
-    needs(ItemModel::AllJpeg, item.isJpeg());
-    needs(ItemModel::CanEditJpeg, hasPicture && item.isJpeg());
-    needs(ItemModel::CanEditIptc, item.canEditIptc());
-    needs(ItemModel::CanEditXmp, item.canEditXmp());
-    needs(ItemModel::AllHaveGps, item.hasGps());
-    return abilities;
+    removeUnless(!item.isDir() && !item.isParentEntry(), ItemModel::CanTag);
+    removeUnless(hasPicture, ItemModel::AllImages | ItemModel::CanRotate);
+    removeUnless(item.isJpeg(), ItemModel::AllJpeg);
+    removeUnless(hasPicture && item.isJpeg(), ItemModel::CanEditJpeg);
+    removeUnless(item.canEditIptc(), ItemModel::CanEditIptc);
+    removeUnless(item.canEditXmp(), ItemModel::CanEditXmp);
+    removeUnless(item.hasGps(), ItemModel::AllHaveGps);
+    return capabilities;
 }
 
-static int byPlace(int abilities, bool inArchive)
+static int byPlace(int capabilities, bool inArchive)
 {
     constexpr int inArchives = ItemModel::CanView | ItemModel::CanCopy | ItemModel::CanTag | ItemModel::AllImages
         | ItemModel::AllHaveGps | ItemModel::SomeHaveGps;
-    return inArchive ? abilities & inArchives : abilities | ItemModel::OnDisk;
+    return inArchive ? capabilities & inArchives : capabilities | ItemModel::OnDisk;
 }
 
 int itemCapabilities(const ItemData *item)
@@ -44,7 +44,7 @@ int itemCapabilities(const ItemData *item)
     if (!item)
         return 0;
     const int notForThis = item->isParentEntry() ? notForParentEntry : item->isDir() ? ItemModel::CanCut : 0;
-    return byPlace(abilitiesOf(*item) & ~notForThis, item->isArchiveEntry());
+    return byPlace(capabilitiesOf(*item) & ~notForThis, item->isArchiveEntry());
 }
 
 // Among photos, their sidecars and backups say nothing about what can be done: the commands pass them over.
@@ -56,7 +56,7 @@ static bool isPassedOver(const ItemData &item)
 
 int ItemModel::selectionCapabilities(const QModelIndexList &indexes) const
 {
-    int abilities = indexes.isEmpty() ? 0 : Everything;
+    int capabilities = indexes.isEmpty() ? 0 : Everything;
     int count = 0;
     bool withParentEntry = false, withGps = false;
     const bool onlySidecars = std::all_of(indexes.begin(), indexes.end(),
@@ -68,15 +68,15 @@ int ItemModel::selectionCapabilities(const QModelIndexList &indexes) const
         ++count;
         withParentEntry |= item->isParentEntry();
         withGps |= item->hasGps();
-        abilities &= abilitiesOf(*item);
+        capabilities &= capabilitiesOf(*item);
         if (!item->mayHaveImage())
-            abilities &= ~CanView;
+            capabilities &= ~CanView;
     }
     if (withParentEntry && count == 1)
-        abilities &= ~notForParentEntry;
+        capabilities &= ~notForParentEntry;
     if (!withGps)
-        abilities &= ~SomeHaveGps;
-    return byPlace(abilities, currentMode == ArchiveMode);
+        capabilities &= ~SomeHaveGps;
+    return byPlace(capabilities, currentMode == ArchiveMode);
 }
 
 void ItemModel::addCompanions(ItemSelection &selection, bool persistent) const

@@ -5,6 +5,7 @@
 #include <QByteArray>
 #include <QMap>
 
+// Fields of one kind stand together: isExifField() and its like below go by the number.
 enum TemplateFieldId {
     FieldCounter = 1,
     FieldFilename = 2,

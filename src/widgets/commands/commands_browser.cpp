@@ -42,7 +42,7 @@ static const MenuItemInfo viewAsMenu[] = {
     {}
 };
 
-// The ids are those of `ItemModel::Column` and `ItemModel::Sort`.
+// The numbers of "sort" are those of `ItemModel::Column` and `ItemModel::Sort`, which stand on a higher floor.
 static const MenuItemInfo sortByMenu[] = {
     { nullptr, "Name", "1onSort(int)", nullptr, "sort", 0 },
     { nullptr, "Extension", "1onSort(int)", nullptr, "sort", 19 },
