@@ -125,7 +125,7 @@ void TabSession::save(PageTabs *tabs, Occasion occasion)
                 current = qMax(entries.size() - 1, 0);
         }
     }
-    const int tabsInUse = entries.size();
+    const bool hasSeveral = entries.size() > 1;
     if (!entries.isEmpty() && !isWanted(tabs->window(), occasion == Closing)) {
         entries.clear();
         origins.clear();
@@ -141,8 +141,9 @@ void TabSession::save(PageTabs *tabs, Occasion occasion)
     // The user may have cancelled a logout, or a login has started this window again, and he closes it now.
     if (occasion == Logout || store.contains(tabsOfThisWindow() + "session"))
         write(tabsOfThisWindow());
-    const bool isChosen = occasion == Closing && !entries.isEmpty();
-    if (!isChosen && mustLeaveTabs(store, tabsInUse))
+    // Who says No to several tabs wants none back.
+    const bool isChosen = occasion == Closing && (hasSeveral || !entries.isEmpty());
+    if (!isChosen && mustLeaveTabs(store, entries.size()))
         return;
     write("Start/");
     if (occasion == Closing)

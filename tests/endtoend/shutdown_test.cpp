@@ -256,6 +256,17 @@ private slots:
         QVERIFY(answer("^Session$", "alt+n"));
         QVERIFY(endsWell(program));
         QCOMPARE(home->setting("Start/session").toStringList(), QStringList());
+
+        // One photo says nothing about the tab of a logout, even when that was one photo, too.
+        program = home->start({ "a.png" });
+        QVERIFY(activeWindowIs("^a.png"));
+        QVERIFY(endBySystem(program));
+        program = home->start({ "b.png" });
+        QVERIFY(activeWindowIs("^b.png"));
+        press("ctrl+q");
+        QVERIFY(answer("^Session$", "alt+n"));
+        QVERIFY(endsWell(program));
+        QCOMPARE(home->setting("Start/session").toStringList(), QStringList(photo("a.png")));
     }
 
     void tabsThatTheUserWantedComeBackInEachWindow()
