@@ -214,13 +214,15 @@ bool MetadataDialog::mayClose()
     if (!changed || platform::ProcessEnd::isRequested())
         return true;
     QString question = saveQuestion();
-    if (hidden) // fields that show no photo are meant for all
+    // Fields that show no photo are meant for all, until the user writes them to one.
+    const bool forAll = hidden && !writtenToOne;
+    if (forAll)
         question += "\n\n" + tr("This overwrites IPTC/XMP data for ALL files with the current values of the fields.");
     const auto answer
         = askUser(this, group.toUpper(), question, QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel);
     if (answer != QMessageBox::Yes)
         return answer == QMessageBox::No;
-    if (hidden)
+    if (forAll)
         return writeAll();
     const bool inMemoryOnly = !image.isNull() && !controls.buttonBox->button(QDialogButtonBox::Save)->isEnabled();
     return write(inMemoryOnly ? nullptr : model);
@@ -254,6 +256,7 @@ bool MetadataDialog::write(ItemModel *list)
         takeChange(change, !list);
     }
     noteWritten();
+    writtenToOne = true;
     changed = false;
     if (controls.photo->files().count() < 2)
         reject();
@@ -288,6 +291,7 @@ bool MetadataDialog::writeAll()
     if (!checkRequired())
         return false;
     noteWritten();
+    writtenToOne = false;
     const bool isComplete = writeFiles(controls.photo->files(), true);
     if (isComplete)
         changed = false;

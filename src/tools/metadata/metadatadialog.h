@@ -100,6 +100,7 @@ private:
     const ZovFileInfo *imageInfo = nullptr;
     ItemModel *model = nullptr;
     bool written = false;
+    bool writtenToOne = false; // of several, the last time
     bool changed = false;
     bool hidden = false;
     const UnsavedWork unsavedWork{ [this] { return changed; } };

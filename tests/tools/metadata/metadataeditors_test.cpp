@@ -307,6 +307,14 @@ private slots:
             QCOMPARE(messages.size(), 3);
             QCOMPARE(messages.filter("ALL files").size(), rows.size() > 1 ? 3 : 0);
         }
+        // Who has written to the shown photo alone means it again.
+        run<DlgIptc>({ 0, 1 }, [](DlgIptc *dialog) {
+            press(dialog, Button::Save);
+            dialog->findChild<IptcEditBase *>("wCredits")->setText("one");
+            QVERIFY(dialog->close());
+        });
+        QCOMPARE(ExifTool::instance()->tagValue(folder + "1.jpg", "IPTC:Credit"), "one");
+        QCOMPARE(ExifTool::instance()->tagValue(folder + "2.jpg", "IPTC:Credit"), QString::number(QMessageBox::Yes));
     }
 
     // Else the fields of several photos would begin with the first one's texts, and could write them to all.
