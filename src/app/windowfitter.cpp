@@ -92,10 +92,9 @@ void WindowFitter::onResizeRequested(const QSize &size, const QSize &zoomedSize,
     platform::trace(
         "size Requested: %d %d     %d %d\n", image.width(), image.height(), client.width(), client.height());
 
-    window->setUpdatesEnabled(false);
-    window->move(frame.topLeft());
-    window->resize(client);
-    window->setUpdatesEnabled(true);
+    // In one step: the next turn of the wheel may come before the window has arrived, and would find it half way.
+    const QPoint inside = window->geometry().topLeft() - measures.frame.topLeft();
+    window->setGeometry(QRect(frame.topLeft() + inside, client));
 }
 
 void WindowFitter::onCurrentPageChanged()

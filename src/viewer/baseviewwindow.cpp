@@ -37,13 +37,14 @@ void BaseViewWindow::fitWindowToImage(bool forZoom)
 {
     const int fit = view()->fitMode();
     const MyBitmapView *image = bitmapView();
+    const bool zoomed = image->fitMode() == MyBitmapView::NoFit;
     // A zoom that comes from the window's size must not change that size again.
-    if ((fit != FitWindowToImage && fit != FitImageToDesktop) || (forZoom && resizing) || isFullScreenMode()
+    if ((fit != FitWindowToImage && fit != FitImageToDesktop) || (forZoom && resizing && !zoomed) || isFullScreenMode()
         || !image->hasImage() || image->isReduced())
         return;
     const qreal ratio = devicePixelRatioF();
-    emit resizeRequested(image->imageSize() / ratio, image->zoomedImageSize() / ratio,
-        image->fitMode() == MyBitmapView::NoFit, fit == FitImageToDesktop);
+    emit resizeRequested(
+        image->imageSize() / ratio, image->zoomedImageSize() / ratio, zoomed, fit == FitImageToDesktop);
 }
 
 void BaseViewWindow::dragEnterEvent(QDragEnterEvent *event)

@@ -334,6 +334,33 @@ private slots:
         QTRY_VERIFY(!showsPosition());
     }
 
+    void windowKeepsUpWithQuickZooms()
+    {
+        ViewerFixture f;
+        f.window->show();
+        QVERIFY(f.open("a.png"));
+        QSize asked;
+        connect(f.window.get(), &AbstractViewWindow::resizeRequested, this, [&](const QSize &, const QSize &zoomed) {
+            asked = zoomed;
+            f.window->resize(f.window->size() + QSize(10, 10));
+        });
+        f.trigger("cmd_fitWindow");
+        for (int i = 0; i < 3; ++i) {
+            f.window->bitmapView()->zoomIn();
+            QCOMPARE(asked, f.window->bitmapView()->zoomedImageSize());
+        }
+
+        // A picture that grows with the window must not make it grow further.
+        quadrants(2000, 1000).save(f.path("b.png"));
+        QVERIFY(f.open("b.png"));
+        f.trigger("cmd_fitDesktopLarge");
+        const int zoom = f.window->view()->zoomPercent();
+        asked = QSize();
+        f.window->resize(f.window->size() * 2);
+        QVERIFY(f.window->view()->zoomPercent() > zoom);
+        QVERIFY(asked.isEmpty());
+    }
+
     void closingInFullScreenOnlyLeavesIt()
     {
         ViewerFixture f;
