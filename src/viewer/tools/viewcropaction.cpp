@@ -5,6 +5,7 @@
 #include "views/edit/bitmapviewprocess.h"
 #include "views/edit/dlgcropsize.h"
 #include "views/picture/mybitmapview.h"
+#include "views/picture/myview.h"
 
 #include <QScopedValueRollback>
 
@@ -16,9 +17,10 @@ static BitmapProcessCrop cropOfSelection(const MyBitmapView *view)
     return crop;
 }
 
-static bool isUpright(const QSize &image)
+// One is wide, and the other upright.
+static bool isAcross(const QSize &frame, const QSize &photo)
 {
-    return image.width() < image.height();
+    return qint64(frame.width() - frame.height()) * (photo.width() - photo.height()) < 0;
 }
 
 static void setSilently(QSpinBox *spin, int value)
@@ -46,8 +48,9 @@ ViewCropAction::ViewCropAction(MyView *host, BitmapUndoStack *undoStack, QWidget
 
     if (view->selectionRect().isEmpty()) {
         const QSize image = view->imageSize();
-        showSize(isUpright(image) ? image.transposed() : image);
-        if (isUpright(image))
+        const bool portrait = image.width() < image.height();
+        showSize(portrait ? image.transposed() : image);
+        if (portrait)
             view->swapSelectionRatio();
     }
     showSelection();
@@ -56,6 +59,7 @@ ViewCropAction::ViewCropAction(MyView *host, BitmapUndoStack *undoStack, QWidget
     connect(view, &MyBitmapView::selectionMoved, this, &ViewCropAction::showSelection);
     connect(view, &MyBitmapView::selectionChangedEnd, this, &ViewCropAction::showSelection);
     connect(view, &MyBitmapView::imageLoaded, this, &ViewCropAction::showSelection);
+    connect(host, &MyView::loaded, this, &ViewCropAction::onPhotoLoaded);
     connect(ratioChoice, qOverload<int>(&QComboBox::currentIndexChanged), this, &ViewCropAction::onChoiceChanged);
     chooseFirstEntry();
 }
@@ -191,6 +195,7 @@ void ViewCropAction::onChoiceChanged(int entry)
     if (!view->hasImage())
         return;
     const QScopedValueRollback<bool> guard(updating, true);
+    isTurned = false;
     if (const CropSize *preset = chosenPreset())
         applyPreset(*preset);
     else if (entry == FixedRatioEntry)
@@ -275,27 +280,38 @@ void ViewCropAction::apply()
         finish(crop);
 }
 
+void ViewCropAction::cancel()
+{
+    const QRect frame = view->selectionRect();
+    isTurned = isAcross(frame.size(), view->imageSize()) || (isTurned && !isAcross(frame.size(), lastFrame.size()));
+    lastFrame = frame;
+    lastEntry = ratioChoice->currentIndex();
+}
+
+// The view has given the next photo the same frame. A chosen size stays chosen, and turns with the photo.
+void ViewCropAction::onPhotoLoaded()
+{
+    if (lastEntry == FreeEntry || view->selectionRect().isEmpty())
+        return;
+    const QScopedValueRollback<bool> guard(updating, true);
+    showEntry(lastEntry);
+    const CropSize *preset = chosenPreset();
+    QSize size = lastFrame.size();
+    if (preset && preset->unit != CropSize::Ratio)
+        size = preset->sizeInPixels(view->imageSize(), view->bitmap().xDpi(), view->bitmap().yDpi());
+    const bool stays = isTurned || (preset && preset->unit == CropSize::Pixel);
+    if (isAcross(size, stays ? lastFrame.size() : view->imageSize()))
+        size.transpose();
+    const bool hasTurned = isAcross(size, lastFrame.size());
+    view->setSelectionOrientation(size.width() < size.height() ? ViewSelection::Portrait : ViewSelection::Landscape);
+    view->setSelection(QRect(hasTurned ? QPoint(lastFrame.y(), lastFrame.x()) : lastFrame.topLeft(), size));
+}
+
 void ViewCropAction::requestSave(bool saveAs)
 {
     Bitmap cropped;
     cropOfSelection(view).process(cropped, view->bitmap(), QRect());
-    const int entry = ratioChoice->currentIndex();
-    const QRect frame = view->selectionRect();
-    const CropSize *preset = chosenPreset();
-    // Prints are turned, but no screens. A frame that lies across its photo was turned by the user.
-    const bool turns = entry != FreeEntry && !(preset && preset->unit == CropSize::Pixel)
-        && isUpright(frame.size()) == isUpright(view->imageSize());
-    const QPointer<ViewCropAction> alive = this;
     emit saveRequested(cropped, saveAs, !saveAs);
-    if (!alive || saveAs || view->selectionRect().isEmpty())
-        return;
-    // The next photo has got the frame. A chosen size stays, and turns with the photo.
-    const QScopedValueRollback<bool> guard(updating, true);
-    showEntry(entry);
-    if (turns && isUpright(view->imageSize()) != isUpright(frame.size())) {
-        view->swapSelectionRatio();
-        view->setSelection(QRect(frame.y(), frame.x(), frame.height(), frame.width()));
-    }
 }
 
 #include "moc_viewcropaction.cpp"

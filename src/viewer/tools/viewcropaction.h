@@ -17,6 +17,7 @@ public:
     ~ViewCropAction() override;
 
     void apply() override;
+    void cancel() override;
 
 signals:
     void saveRequested(const Bitmap &bitmap, bool saveAs, bool next);
@@ -44,10 +45,15 @@ private:
     void onSwap();
     void onCenter();
     void onEdit();
+    void onPhotoLoaded();
     void requestSave(bool saveAs);
 
     const SelectionRule ruleBefore; // the later selections are not the tool's
     bool updating = false;          // the tool itself is changing the selection
+    // What the last photo had, and the next one gets
+    QRect lastFrame;
+    int lastEntry = FreeEntry;
+    bool isTurned = false; // the frame has lain across a photo, and no longer turns with them
     QComboBox *ratioChoice;
     QSpinBox *widthSpin, *heightSpin, *xSpin, *ySpin;
     QPushButton *cropButton, *saveAsButton, *saveNextButton;

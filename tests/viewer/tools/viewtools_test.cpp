@@ -28,7 +28,7 @@ struct ToolFixture : ViewerFixture {
 
     void press(const QString &text)
     {
-        for (QPushButton *button : tool()->findChildren<QPushButton *>()) {
+        for (QAbstractButton *button : tool()->findChildren<QAbstractButton *>()) {
             if (button->text() == text)
                 button->click();
         }
@@ -91,17 +91,42 @@ private slots:
         QCOMPARE(f.shownSize(), QSize(400, 200));
     }
 
-    void cropTurnsTheChosenSizeWithTheNextPhoto()
+    void cropGivesEachPhotoTheChosenSize()
     {
-        ToolFixture f("cmd_crop");
-        AppSettings::instance()->showAgain = ~0u;
-        quadrants(200, 400).save(f.path("b.png"));
-        auto *choice = f.tool()->findChild<QComboBox *>();
-        choice->setCurrentText("152x102 mm");
-        QCOMPARE(f.view()->selectionRect(), QRect(0, 0, 298, 200));
-        f.press("Crop, Save && Next");
-        QCOMPARE(f.view()->selectionRect(), QRect(0, 0, 200, 298));
-        QCOMPARE(choice->currentText(), "152x102 mm");
+        const struct {
+            CropSize chosen;
+            bool swaps;
+            QList<QSize> frames; // on a wide photo, an upright one, a small wide one, and a wide one again
+        } cases[] = {
+            { { true, 150, 100, 0, CropSize::Metric }, false,
+                { { 300, 200 }, { 200, 300 }, { 30, 20 }, { 300, 200 } } },
+            { { true, 150, 100, 0, CropSize::Metric }, true, { { 133, 200 }, { 200, 300 }, { 13, 20 }, { 133, 200 } } },
+            { { true, 100, 50, 0, CropSize::Pixel }, false, { { 100, 50 }, { 100, 50 }, { 40, 20 }, { 100, 50 } } },
+            { { true, 3, 2, 0, CropSize::Ratio }, false, { { 300, 200 }, { 200, 300 }, { 30, 20 }, { 30, 20 } } },
+        };
+        for (const auto &c : cases) {
+            QVERIFY(saveCropSizes(cropSizePath(), { c.chosen }));
+            ToolFixture f("cmd_crop");
+            QFile::remove(cropSizePath());
+            AppSettings::instance()->showAgain = ~0u;
+            quadrants(200, 400).save(f.path("b.png"));
+            quadrants(400, 200).save(f.path("d.png"));
+            auto *choice = f.tool()->findChild<QComboBox *>();
+            choice->setCurrentIndex(2);
+            if (f.view()->selectionRect().isEmpty())
+                f.draw(QRect(0, 0, 300, 200));
+            if (c.swaps)
+                f.press("<>");
+            QList<QSize> frames;
+            for (const char *name : { "a.png", "b.png", "c.png", "d.png" }) {
+                QCOMPARE(f.shownName(), QString(name));
+                QCOMPARE(choice->currentText(), c.chosen.displayText());
+                frames << f.view()->selectionRect().size();
+                f.press("Crop, Save && Next");
+                QCOMPARE(f.sizeOnDisk(name), frames.last());
+            }
+            QCOMPARE(frames, c.frames);
+        }
     }
 
     void cropGivesBackTheRatioThatItFound()
