@@ -12,7 +12,8 @@
 #include <optional>
 
 static constexpr double pointsPerInch = 72;
-// A PDF file's own 1,200 pixels an inch make it several times larger, and nobody sees them.
+// A PDF file's own 1,200 pixels an inch make photos several times larger, and nobody sees them. Scans in black and
+// white are small as they are, and would become photos if they were reduced.
 static constexpr int mostPixelsPerInch = 600;
 
 namespace {
@@ -56,6 +57,9 @@ bool PrintJob::printPage(const PictureSources &pictures, LongWork &work)
 {
     QVector<QSizeF> sizes;
     QStringList captions;
+    QVector<double> pixelsPerPoint;
+    const int dpi = printer.device()->logicalDpiX();
+    const bool isPdf = !printer.pdfFile().isEmpty();
     for (const PictureSource &source : pictures) {
         const bool isRead = source.bitmap.isNull() || !options.caption.isEmpty();
         if (isRead && !mayBegin(source.path, work.stop))
@@ -63,15 +67,14 @@ bool PrintJob::printPage(const PictureSources &pictures, LongWork &work)
         const PrintPicture picture = readPicture(source, options.caption);
         sizes += picture.size;
         captions += picture.caption;
+        pixelsPerPoint += (isPdf && !picture.isBlackAndWhite ? qMin(dpi, mostPixelsPerInch) : dpi) / pointsPerInch;
     }
     const PrintPage page = layOutPage(options, sizes);
-    const int dpi = printer.device()->logicalDpiX();
-    const double pixelsPerPoint = (printer.pdfFile().isEmpty() ? dpi : qMin(dpi, mostPixelsPerInch)) / pointsPerInch;
     bool begun = false;
     for (int i = 0; i < pictures.size() && !work.stop; ++i, ++work.done) {
         const PrintPlace &place = page.places[i];
-        const QImage image
-            = place.picture.isEmpty() ? QImage() : printedPicture(pictures[i], (place.whole * pixelsPerPoint).toSize());
+        const QSize pixels = (place.whole * pixelsPerPoint[i]).toSize();
+        const QImage image = place.picture.isEmpty() ? QImage() : printedPicture(pictures[i], pixels);
         if (image.isNull()) {
             unreadable += pictures[i].path;
             continue;

@@ -39,6 +39,7 @@ PrintPicture readPicture(const PictureSource &source, const QString &captionTemp
     ZovFileInfo info;
     if (readPictureInfo(source, {}, &info))
         picture.size = sizeInPoints({ info.info.width, info.info.height }, info.info.xDpi, info.info.yDpi);
+    picture.isBlackAndWhite = info.info.components == 1 && info.info.bitsPerComponent == 1;
     if (!captionTemplate.isEmpty())
         picture.caption = expandCaption(captionTemplate, source.path, info, DescriptionFile().description(source.path));
     return picture;

@@ -11,6 +11,7 @@ PictureSources pagesOf(const PictureSource &source);
 struct PrintPicture {
     QSizeF size; // in points at its own resolution, upright; empty when it can't be read
     QString caption;
+    bool isBlackAndWhite = false;
 };
 
 // What the layout needs, from the file's header.

@@ -268,9 +268,15 @@ private slots:
         PrintOptions options = onA4();
         options.size = PrintOptions::OwnSize;
         const QString pdf = file("small.pdf");
-        for (const auto &[inches, width] : { qMakePair(0.5, 300), qMakePair(5.0, 1200) }) {
+        QVERIFY(QImage(file("wide.jpg")).convertToFormat(QImage::Format_Mono).save(file("scan.png")));
+        const struct {
+            const char *name;
+            double inches;
+            int width;
+        } cases[] = { { "wide.jpg", 0.5, 300 }, { "wide.jpg", 5, 1200 }, { "scan.png", 1.5, 1200 } };
+        for (const auto &[name, inches, width] : cases) {
             options.box = QSizeF(inches * 72, 1000);
-            QCOMPARE(int(print({ file("wide.jpg") }, options, pdf).status), int(PrintResult::Printed));
+            QCOMPARE(int(print({ file(name) }, options, pdf).status), int(PrintResult::Printed));
             const QStringList image
                 = output("pdfimages", { "-list", pdf }).split('\n').value(2).simplified().split(' ');
             QCOMPARE(image.value(3).toInt(), width);
