@@ -74,20 +74,17 @@ QSize StripLayout::arrangeStrip(QVector<StripItem> &items, int height) const
     return checkedSize(x - spacing, target);
 }
 
-// Makes the items from `first` to `end` small enough to stand in `room` pixels beside each other, and no larger than
-// `scale` has them. Answers their scale.
-static double fitIntoWidth(QVector<StripItem> &items, int first, int end, qint64 room, double scale)
+// Makes the items from `first` to `end` small enough to stand in `room` pixels beside each other.
+static void fitIntoWidth(QVector<StripItem> &items, int first, int end, qint64 room)
 {
     qint64 width = 0;
     for (int i = first; i < end; ++i)
         width += items[i].drawWidth;
-    if (width > room)
-        scale = qMin(scale, double(qMax<qint64>(room, 0)) / width);
-    for (int i = first; i < end; ++i) {
+    for (int i = first; i < end && width > room; ++i) {
+        const double scale = double(qMax<qint64>(room, 0)) / width;
         items[i].drawWidth = clampSide(items[i].drawWidth * scale);
         items[i].drawHeight = clampSide(std::ceil(items[i].drawHeight * scale));
     }
-    return scale;
 }
 
 // Pictures keep their ratio, so one that is made narrower may leave the last line of its box free.
@@ -116,19 +113,19 @@ QSize StripLayout::arrangeMosaic(QVector<StripItem> &items) const
     const qint64 between = qint64(spacing) * (rowHeights.size() - 1);
     const qint64 room = height > 0 ? height - between : sumOfHeights;
     qint64 drawnWidth = 0, y = 0;
-    double scale = 1;
+    int heightAbove = INT_MAX;
     for (int row = 0; row < rowHeights.size(); ++row) {
         int rowHeight = clampSide(double(room) * rowHeights[row] / qMax<qint64>(sumOfHeights, 1));
         const int first = row * perRow, end = qMin(first + perRow, items.size());
+        // The few pictures of a last row would fill the width, too, and be larger than those above.
+        if (width > 0 && height <= 0 && end - first < perRow)
+            rowHeight = qMin(rowHeight, heightAbove);
         for (int i = first; i < end; ++i) {
             if (items[i].height > rowHeight)
                 scaleToHeight(items[i], rowHeight);
         }
-        // The few pictures of a last row would fill the width, too, and be larger than those above.
-        if (height > 0 || end - first == perRow)
-            scale = 1;
         if (width > 0)
-            scale = fitIntoWidth(items, first, end, width - qint64(spacing) * (end - first - 1), scale);
+            fitIntoWidth(items, first, end, width - qint64(spacing) * (end - first - 1));
         if (height <= 0)
             rowHeight = drawnHeight(items, first, end);
         qint64 x = 0;
@@ -141,6 +138,7 @@ QSize StripLayout::arrangeMosaic(QVector<StripItem> &items) const
         }
         drawnWidth = qMax(drawnWidth, x - spacing);
         y += rowHeight + spacing;
+        heightAbove = rowHeight;
     }
     return checkedSize(width > 0 ? width : drawnWidth, height > 0 ? height : y - spacing);
 }

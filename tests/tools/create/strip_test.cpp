@@ -60,7 +60,10 @@ private slots:
         low = layoutOf(StripLayout::Mosaic, 0, 3);
         low.width = 1000;
         QTest::newRow("mosaic, as high as its rows")
-            << low << Sizes(7, QSize(900, 600)) << QSize(1000, 666) << QRect(0, 444, 333, 223);
+            << low << Sizes(7, QSize(900, 600)) << QSize(1000, 666) << QRect(0, 444, 333, 222);
+        QTest::newRow("mosaic, ending with a smaller picture")
+            << low << Sizes{ { 900, 600 }, { 900, 600 }, { 900, 600 }, { 600, 400 } } << QSize(1000, 444)
+            << QRect(0, 222, 333, 222);
 
         QTest::newRow("collage") << layoutOf(StripLayout::Collage, 0, 2)
                                  << Sizes{ { 100, 100 }, { 100, 50 }, { 60, 20 } } << QSize(300, 200)
