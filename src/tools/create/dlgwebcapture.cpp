@@ -3,6 +3,7 @@
 
 #include "core/settingshelper.h"
 
+#include <QCompleter>
 #include <QPointer>
 
 static const int historyLength = 10;
@@ -22,7 +23,8 @@ bool DlgWebCapture::getUrlAndWidth(QString &url, int &width)
     helper.addPair({ ui->sbWidth, "width", 512 });
     restoreDialogState(helper, this);
     ui->cbUrl->addItems(helper.settings().value("url").toStringList());
-    ui->cbUrl->setCompleter(nullptr); // with a text selected, it would keep the first Return to itself
+    // Inline, it would keep the first Return to itself, since the old text is selected.
+    ui->cbUrl->completer()->setCompletionMode(QCompleter::PopupCompletion);
     ui->cbUrl->lineEdit()->selectAll();
     const QPointer<DlgWebCapture> alive = this;
     if (exec() != Accepted || !alive)
