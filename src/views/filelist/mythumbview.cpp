@@ -117,7 +117,10 @@ void MyThumbView::connectView(View *view)
     connect(view, &View::keyReleased, this, [this] { keyHeld = false; });
     // What the program scrolls goes by setValue() and triggers nothing.
     for (const QScrollBar *bar : { view->verticalScrollBar(), view->horizontalScrollBar() })
-        connect(bar, &QScrollBar::actionTriggered, this, [this] { sinceScroll.start(); });
+        connect(bar, &QScrollBar::actionTriggered, this, [this, bar] {
+            if (bar->sliderPosition() != bar->value()) // where it goes, and where it is
+                sinceScroll.start();
+        });
     connect(view, &View::enterKeyPressed, this, [this](const QModelIndex &index) {
         if (activateItem(index))
             emit itemKeyPressed(index.row());

@@ -207,6 +207,7 @@ void MyThumbView::onModelResetted()
     emit selectionChanged(0);
     headers->showSortIndicator(currentSort(), files->sortOrder()); // a folder may have an order of its own
     currentView()->scrollToTop();
+    sinceScroll.invalidate();
 }
 
 void MyThumbView::onUpdateItemInfo()
