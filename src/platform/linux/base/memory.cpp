@@ -34,7 +34,7 @@ static size_t readAmount(const char *list, const char *name)
     return line ? size_t(std::strtoull(line + std::strlen(name), nullptr, 10)) << 10 : 0;
 }
 
-static size_t memoryLeft(bool onDiskToo)
+static size_t memoryLeft(double partOfSwap)
 {
     char list[2048] = {};
     const int file = open("/proc/meminfo", O_RDONLY | O_CLOEXEC);
@@ -43,7 +43,7 @@ static size_t memoryLeft(bool onDiskToo)
         close(file);
     if (!isKnown)
         return SIZE_MAX;
-    return readAmount(list, "MemAvailable:") + (onDiskToo ? readAmount(list, "SwapFree:") : 0);
+    return readAmount(list, "MemAvailable:") + size_t(partOfSwap * readAmount(list, "SwapFree:"));
 }
 
 // Smaller blocks aren't worth the question.
@@ -52,14 +52,14 @@ constexpr size_t leastToAsk = 8 << 20;
 bool platform::hasRoomFor(size_t size)
 {
     constexpr size_t forAllElse = 400 << 20;
-    // Half of what the system can still move to the disk counts: without it, computers with 4 GB would read no photo
-    // ahead. All of it would be too much where that is no disk, but memory that gets compressed.
-    return size < leastToAsk || size + forAllElse < (memoryLeft(false) + memoryLeft(true)) / 2;
+    // A computer with 4 GB and a browser open has room only by what it can swap. Half of that counts, as the swap is
+    // often compressed memory rather than a disk, and what is moved there still takes a part of its size.
+    return size < leastToAsk || size + forAllElse < memoryLeft(0.5);
 }
 
 bool platform::canProvide(size_t size)
 {
-    return size < leastToAsk || size < memoryLeft(true);
+    return size < leastToAsk || size < memoryLeft(1);
 }
 
 namespace {
