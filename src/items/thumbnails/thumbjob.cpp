@@ -294,14 +294,13 @@ std::shared_ptr<ThumbLoadResult> ThumbJob::finish()
         result->hasCategories = catalog->imageHasTag(row.imageId);
     }
     if (unturnedInfo)
-        catalog->storeFile(path, modified, fileSize, encodedThumbnail ? &*encodedThumbnail : nullptr,
-            *unturnedInfo, int(ItemData::loadFlagsToItemFlags(result->metadataKinds)),
+        catalog->storeFile(path, modified, fileSize, encodedThumbnail ? &*encodedThumbnail : nullptr, *unturnedInfo,
+            int(ItemData::loadFlagsToItemFlags(result->metadataKinds)),
             sidecarDates == SidecarDates::Unknown ? row.sidecarDates : sidecarDates);
     settleMarks();
     if (!note.isEmpty() && result->imageId > 0) {
         if (const QString description = receiveMarks(note, result->imageId); !description.isEmpty())
-            MarkWriter::instance()->add(
-                path, { result->imageId, {}, settings->metadataOptions, {}, {}, description });
+            MarkWriter::instance()->add(path, { result->imageId, {}, settings->metadataOptions, {}, {}, description });
         readAside([path = path] { platform::removeFileNote(path); });
         catalog->getRatingColorTag(path, result->rating, result->colorLabel, result->tagged);
         result->hasCategories = catalog->imageHasTag(result->imageId);

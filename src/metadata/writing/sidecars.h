@@ -11,8 +11,8 @@ struct Sidecar {
     bool exists() const { return !path.isEmpty(); }
 
     QString path;
-    QByteArray packet; // empty when the file can't be read
-    QByteArray second; // another sidecar's packet, which counts like what the picture itself says
+    QByteArray packet;   // empty when the file can't be read
+    QByteArray second;   // another sidecar's packet, which counts like what the picture itself says
     bool isKnown = true; // false when there seems to be none, but neither is the picture: its disk may have gone
 };
 
