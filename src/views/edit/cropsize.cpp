@@ -22,12 +22,12 @@ QSize CropSize::sizeInPixels(const QSize &image, int xDpi, int yDpi) const
 {
     QSizeF size(width, height);
     const bool isPrint = unit == Inch || unit == Metric;
+    if (isPrint && (width < height) != (image.width() < image.height()))
+        size.transpose();
     if (isPrint && tellsPrintSize(std::min(xDpi, yDpi))) {
         const double inch = unit == Metric ? 25.4 : 1;
         size = QSizeF(size.width() * xDpi / inch, size.height() * yDpi / inch);
     } else if (isPrint) {
-        if ((width < height) != (image.width() < image.height()))
-            size.transpose();
         size.scale(image, Qt::KeepAspectRatio);
     }
     const auto pixels = [](double length) { return int(qBound(1.0, length, 1e9)); };
