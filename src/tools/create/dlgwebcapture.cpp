@@ -23,7 +23,7 @@ bool DlgWebCapture::getUrlAndWidth(QString &url, int &width)
     helper.addPair({ ui->sbWidth, "width", 512 });
     restoreDialogState(helper, this);
     ui->cbUrl->addItems(helper.settings().value("url").toStringList());
-    // Inline, it would keep the first Return to itself, since the old text is selected.
+    // Inline, Return would take the proposal instead of what was typed.
     ui->cbUrl->completer()->setCompletionMode(QCompleter::PopupCompletion);
     ui->cbUrl->lineEdit()->selectAll();
     const QPointer<DlgWebCapture> alive = this;

@@ -274,7 +274,7 @@ private slots:
             { "keys", [](MyThumbListView *list) { QTest::keyClick(list, Qt::Key_End, Qt::ControlModifier); }, true },
         };
         std::vector<std::unique_ptr<MyThumbView>> views;
-        for (const auto &c : cases) {
+        while (views.size() < std::size(cases)) {
             views.push_back(std::make_unique<MyThumbView>());
             MyThumbView &view = *views.back();
             view.resize(500, 400);
@@ -283,8 +283,10 @@ private slots:
             view.setPathname(folder);
             view.model()->startLoading();
             QTRY_VERIFY(view.listView()->verticalScrollBar()->maximum() > 0);
-            c.scroll(view.listView());
-            QVERIFY2(view.listView()->verticalScrollBar()->value() > 0, c.way);
+        }
+        for (size_t i = 0; i < views.size(); ++i) {
+            cases[i].scroll(views[i]->listView());
+            QVERIFY2(views[i]->listView()->verticalScrollBar()->value() > 0, cases[i].way);
         }
         make("new.jpg");
         for (size_t i = 0; i < views.size(); ++i) {
