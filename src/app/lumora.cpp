@@ -208,7 +208,7 @@ bool Lumora::askBeforeLogout()
             && (qobject_cast<const MyProgressThreadDialog *>(window) || qobject_cast<const QtCopyDialog *>(window));
     });
     if (isWaiting || UnsavedWork::runs()) {
-        // Not above the work's own window, with which KDE would leave the notice behind this one.
+        // KDE keeps the notice above its parent only while that is there, and the work's own window goes.
         showMessage(this, product::name, QCoreApplication::translate("Session", "Pictures aren't saved yet"));
         return false;
     }

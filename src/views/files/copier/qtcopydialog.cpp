@@ -8,8 +8,8 @@
 #include "views/files/dlgfilereplace.h"
 #include "widgets/diskanswer.h"
 
+#include <QApplication>
 #include <QFileInfo>
-#include <QGuiApplication>
 
 QtCopyDialog::QtCopyDialog(QtFileCopier *copier, QWidget *parent, Qt::WindowFlags flags)
     : QDialog(parent, flags)
@@ -74,8 +74,11 @@ void QtCopyDialog::onDone()
     else if (closesItself)
         accept();
     // After the last question the window manager hands the keyboard to this dialog just as it goes, and so to nobody.
-    if (inFront && !isVisible() && parentWidget())
-        parentWidget()->activateWindow();
+    // A dialog that has opened meanwhile blocks the parent, and must not end up behind it.
+    QWidget *dialog = QApplication::activeModalWidget();
+    QWidget *next = dialog ? dialog : parentWidget();
+    if (inFront && !isVisible() && next)
+        next->activateWindow();
 }
 
 void QtCopyDialog::onStateChanged(QtFileCopier::State state)
