@@ -87,8 +87,8 @@ class SamplesTest : public QObject {
 private slots:
     void initTestCase()
     {
-        if (testing::samplesFolder().isEmpty())
-            QSKIP("VISTORIA_SAMPLES names no folder of samples");
+        if (!QFile::exists(testing::samplesFolder() + "/MANIFEST.tsv"))
+            QSKIP("VISTORIA_SAMPLES names no folder of samples with a MANIFEST.tsv");
         zovInit(1, "");
     }
 
