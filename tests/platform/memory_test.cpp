@@ -12,13 +12,14 @@ using namespace platform;
 using testing::writeFile;
 
 // In the copy of a process, which the system then tells of 1 GB that is taken but for 100 MB.
-static bool pretendLittleMemory(const QString &list)
+static bool pretendLittleMemory(const QString &folder)
 {
     const QByteArray user = QByteArray::number(getuid()), group = QByteArray::number(getgid());
     return unshare(CLONE_NEWUSER | CLONE_NEWNS) == 0 && writeFile("/proc/self/setgroups", "deny")
         && writeFile("/proc/self/uid_map", user + ' ' + user + " 1")
         && writeFile("/proc/self/gid_map", group + ' ' + group + " 1")
-        && mount(QFile::encodeName(list), "/proc/meminfo", nullptr, MS_BIND, nullptr) == 0;
+        && mount(QFile::encodeName(folder + "/meminfo"), "/proc/meminfo", nullptr, MS_BIND, nullptr) == 0
+        && mount(QFile::encodeName(folder + "/swaps"), "/proc/swaps", nullptr, MS_BIND, nullptr) == 0;
 }
 
 static bool isInFile(const void *pixels)
@@ -42,12 +43,13 @@ private slots:
     {
         // Beside the program, as the temporary folder may lie in memory
         QTemporaryDir folder(QCoreApplication::applicationDirPath() + "/cache-XXXXXX");
-        const QString list = folder.filePath("meminfo");
+        const QString list = folder.filePath("meminfo"), swaps = folder.filePath("swaps");
         QVERIFY(writeFile(list, "MemTotal: 1000000 kB\nMemAvailable:  100000 kB\nSwapFree: 50000 kB\n"));
+        QVERIFY(writeFile(swaps, "/dev/sda2 partition\n"));
         if (!QList<QByteArray>{ "ext4", "xfs", "btrfs", "f2fs" }.contains(QStorageInfo(list).fileSystemType()))
             QSKIP("The build folder's disk promises no room");
         const auto inLittleMemory = [&](const std::function<bool()> &work) {
-            return runIsolated([&] { return pretendLittleMemory(list) && work(); }, 10, [] { return false; });
+            return runIsolated([&] { return pretendLittleMemory(folder.path()) && work(); }, 10, [] { return false; });
         };
         if (!inLittleMemory([] { return true; }))
             QSKIP("The system lets nobody pretend");
@@ -72,10 +74,12 @@ private slots:
         });
         qputenv("XDG_CACHE_HOME", cacheBefore);
         QVERIFY(isKept);
-        QCOMPARE(QDir(folder.path()).entryList(QDir::Files | QDir::Hidden), QStringList("meminfo"));
+        QCOMPARE(QDir(folder.path()).entryList(QDir::Files | QDir::Hidden), QStringList({ "meminfo", "swaps" }));
 
         QVERIFY(writeFile(list, "MemTotal: 1000000 kB\nMemAvailable:  100000 kB\nSwapFree: 1000000 kB\n"));
         QVERIFY(inLittleMemory([] { return hasRoomFor(photo) && !hasRoomFor(panorama); }));
+        QVERIFY(writeFile(swaps, "/dev/zram0 partition\n"));
+        QVERIFY(inLittleMemory([] { return !hasRoomFor(photo) && canProvide(photo); }));
     }
 };
 

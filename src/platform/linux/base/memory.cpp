@@ -46,15 +46,23 @@ static size_t memoryLeft(double partOfSwap)
     return readAmount(list, "MemAvailable:") + size_t(partOfSwap * readAmount(list, "SwapFree:"));
 }
 
+static bool swapsToMemory()
+{
+    QFile list("/proc/swaps");
+    return list.open(QIODevice::ReadOnly) && list.readAll().contains("/dev/zram");
+}
+
 // Smaller blocks aren't worth the question.
 constexpr size_t leastToAsk = 8 << 20;
 
 bool platform::hasRoomFor(size_t size)
 {
+    if (size < leastToAsk)
+        return true;
+    // A computer with 4 GB and a browser open has room only by what it can move to the disk. Compressed memory is none:
+    // photos hardly shrink there, and a dozen tabs would bring all to a halt.
     constexpr size_t forAllElse = 400 << 20;
-    // A computer with 4 GB and a browser open has room only by what it can swap. Half of that counts, as the swap is
-    // often compressed memory rather than a disk, and what is moved there still takes a part of its size.
-    return size < leastToAsk || size + forAllElse < memoryLeft(0.5);
+    return size + forAllElse < memoryLeft(swapsToMemory() ? 0 : 0.5);
 }
 
 bool platform::canProvide(size_t size)
