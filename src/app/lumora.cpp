@@ -203,13 +203,15 @@ bool Lumora::askBeforeLogout()
     // Work that runs asks nothing, and goes on with whatever it has asked itself. To refuse unasked would be too early
     // for GNOME: its own question stays open then, and ends the program without another word.
     const QWidgetList windows = QApplication::topLevelWidgets();
-    const bool isWaiting = std::any_of(windows.begin(), windows.end(), [](const QWidget *window) {
+    const auto work = std::find_if(windows.begin(), windows.end(), [](const QWidget *window) {
         return window->isVisible()
             && (qobject_cast<const MyProgressThreadDialog *>(window) || qobject_cast<const QtCopyDialog *>(window));
     });
-    if (isWaiting || UnsavedWork::runs()) {
+    if (work != windows.end() || UnsavedWork::runs()) {
         // KDE keeps the notice above its parent only while that is there, and the work's own window goes.
-        showMessage(this, product::name, QCoreApplication::translate("Session", "Pictures aren't saved yet"));
+        QWidget *parent = work != windows.end() ? (*work)->parentWidget() : nullptr;
+        showMessage(
+            parent ? parent : this, product::name, QCoreApplication::translate("Session", "Pictures aren't saved yet"));
         return false;
     }
     // Each asks about its own work, and gives up its preview of the picture, which may be saved next.
