@@ -22,12 +22,16 @@ QSize CropSize::sizeInPixels(const QSize &image, int xDpi, int yDpi) const
 {
     QSizeF size(width, height);
     const bool isPrint = unit == Inch || unit == Metric;
-    if (isPrint && (width < height) != (image.width() < image.height()))
-        size.transpose();
+    const bool upright = image.width() < image.height();
     if (isPrint && tellsPrintSize(std::min(xDpi, yDpi))) {
         const double inch = unit == Metric ? 25.4 : 1;
+        // Prints are called "152x102" in either direction, but a face is upright on a wide photo, too.
+        if (upright && width > height)
+            size.transpose();
         size = QSizeF(size.width() * xDpi / inch, size.height() * yDpi / inch);
     } else if (isPrint) {
+        if ((width < height) != upright)
+            size.transpose();
         size.scale(image, Qt::KeepAspectRatio);
     }
     const auto pixels = [](double length) { return int(qBound(1.0, length, 1e9)); };

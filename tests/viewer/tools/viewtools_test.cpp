@@ -296,6 +296,8 @@ private slots:
         const CropSize print = loadCropSizes().at(15); // 80 x 60 mm
         QCOMPARE(print.sizeInPixels({ 4000, 2000 }, 300, 300), QSize(944, 708));
         QCOMPARE(print.sizeInPixels({ 2000, 4000 }, 300, 300), QSize(708, 944));
+        const CropSize passport{ true, 35, 45, 0, CropSize::Metric };
+        QCOMPARE(passport.sizeInPixels({ 4000, 2000 }, 300, 300), QSize(413, 531));
         for (const int dpi : { 0, 72, 96 }) {
             QCOMPARE(print.sizeInPixels({ 4000, 2000 }, dpi, dpi), QSize(2666, 2000));
             QCOMPARE(print.sizeInPixels({ 3000, 4500 }, dpi, dpi), QSize(3000, 4000));
