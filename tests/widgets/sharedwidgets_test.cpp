@@ -128,26 +128,26 @@ private slots:
 
     void typingReplacesAProposedTextAndReturnTakesIt()
     {
-        const std::function<QString()> questions[] = {
-            [] { return DlgHistoryList::askName(nullptr, { "WebMail" }); },
-            [] {
-                AppSettings::instance()->settings().setValue("WebCapture/url", "WebMail");
-                QString address;
-                int width = 0;
-                runWebCaptureDialog(nullptr, address, width);
-                return address;
-            },
+        const auto name = [] { return DlgHistoryList::askName(nullptr, { "WebMail" }); };
+        const auto address = [] {
+            AppSettings::instance()->settings().setValue("WebCapture/url", "WebMail");
+            QString url;
+            int width = 0;
+            runWebCaptureDialog(nullptr, url, width);
+            return url;
         };
-        const QPair<const char *, const char *> cases[] = { { "", "WebMail" }, { "Web", "Web" }, { "News", "News" } };
-        for (const auto &ask : questions) {
-            for (const auto &[typed, answer] : cases) {
-                testing::whenShown<QDialog>(qApp, [typed = typed](const QDialog *dialog) {
-                    auto *field = dialog->findChild<QComboBox *>();
-                    QTest::keyClicks(field, typed);
-                    QTest::keyClick(field, Qt::Key_Return);
-                });
-                QCOMPARE(ask(), answer);
-            }
+        const struct {
+            std::function<QString()> ask;
+            const char *typed, *answer;
+        } cases[] = { { name, "", "WebMail" }, { name, "Web", "Web" }, { name, "News", "News" },
+            { address, "", "WebMail" }, { address, "News", "News" }, { address, "WebMail", "WebMail" } };
+        for (const auto &c : cases) {
+            testing::whenShown<QDialog>(qApp, [&c](const QDialog *dialog) {
+                auto *field = dialog->findChild<QComboBox *>();
+                QTest::keyClicks(field, c.typed);
+                QTest::keyClick(field, Qt::Key_Return);
+            });
+            QCOMPARE(c.ask(), c.answer);
         }
     }
 

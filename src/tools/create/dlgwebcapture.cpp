@@ -23,8 +23,7 @@ bool DlgWebCapture::getUrlAndWidth(QString &url, int &width)
     helper.addPair({ ui->sbWidth, "width", 512 });
     restoreDialogState(helper, this);
     ui->cbUrl->addItems(helper.settings().value("url").toStringList());
-    // Inline, Return would take the proposal instead of what was typed.
-    ui->cbUrl->completer()->setCompletionMode(QCompleter::PopupCompletion);
+    ui->cbUrl->completer()->setCompletionPrefix("\n"); // else the first Return would complete the selected text
     ui->cbUrl->lineEdit()->selectAll();
     const QPointer<DlgWebCapture> alive = this;
     if (exec() != Accepted || !alive)
