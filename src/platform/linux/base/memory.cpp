@@ -60,7 +60,7 @@ bool platform::hasRoomFor(size_t size)
     if (size < leastToAsk)
         return true;
     // A computer with 4 GB and a browser open has room only by what it can move to the disk. Compressed memory is none:
-    // photos hardly shrink there, and a dozen tabs would bring all to a halt.
+    // photos hardly shrink there, and many tabs would bring all to a halt.
     constexpr size_t forAllElse = 400 << 20;
     return size + forAllElse < memoryLeft(swapsToMemory() ? 0 : 0.5);
 }
