@@ -955,9 +955,9 @@ private slots:
     {
         makePhotos(1);
         const QStringList names{ "IPTC:Caption", "IPTC:Keywords", "IPTC:Object Cycle", "XMP:title", "EXIF:Date Taken",
-            "description" };
+            "description", "IPTC:Headline" };
         const QStringList values{ "Łódź &lt; 東京 {Filename}", "a, b", "a", "{IPTC:Caption}{IPTC:City}",
-            "20240105 09:03:07", "{XMP:Title}\n2" };
+            "20240105 09:03:07", "{XMP:Title}\n2", "{IPTC:Caption}" };
         AppSettings::instance()->settings().setValue("DlgTransfer/items", names);
         AppSettings::instance()->settings().setValue("DlgTransfer/values", values);
         QVERIFY(run<DlgTransfer>({ 0 }, [](DlgTransfer *dialog) { press(dialog, Button::Ok); }));
@@ -968,7 +968,9 @@ private slots:
             { "XMP:Title", "Washington, D.C." },
             { "EXIF:DateTimeOriginal", "2024:01:05 09:03:07" },
             { "IPTC:City", "Washington, D.C." },
+            { "IPTC:Headline", "Old 1" },
         };
+        // The last has no source: the photo had no caption.
         for (const auto &[tag, value] : expected)
             QCOMPARE(ExifTool::instance()->tagValue(folder + "1.jpg", tag), value);
         QVERIFY(DescriptionFile().description(folder + "1.jpg").startsWith("Title 1"));
