@@ -8,13 +8,19 @@
 
 #include <QMessageBox>
 
+#include <atomic>
+
 bool runIptcJob(QWidget *parent, ItemModel *model, const QVector<int> &rows, const setIPTCStruct &job)
 {
     const QPointer<QWidget> window = parent;
-    const QStringList failed = ItemProcess::rewriteFiles(
-        model, rows, [&](const QString &path) { return writeIptcFields(path, job.fields, job.options); }, true);
+    std::atomic<int> begun{ 0 };
+    const auto write = [&](const QString &path) {
+        ++begun;
+        return writeIptcFields(path, job.fields, job.options);
+    };
+    const QStringList failed = ItemProcess::rewriteFiles(model, rows, write, true);
     ItemProcess::reportFailures(window, failed);
-    return failed.isEmpty();
+    return failed.isEmpty() && begun == rows.size();
 }
 
 bool applyIptcTemplateToSelection(QWidget *parent, const SelectionSource &source, const QString &templatePath)

@@ -15,7 +15,7 @@ struct setIPTCStruct {
     IptcWriteOptions options;
 };
 
-// GUI thread. Returns when the job has ended; tells the user when files failed, and then answers false.
+// GUI thread. Returns when the job has ended. False when the user stopped it or files failed, which are named.
 bool runIptcJob(QWidget *parent, ItemModel *model, const QVector<int> &rows, const setIPTCStruct &job);
 // The "_iptc_" entries of the browser's tool bar.
 bool applyIptcTemplateToSelection(QWidget *parent, const SelectionSource &source, const QString &templatePath);

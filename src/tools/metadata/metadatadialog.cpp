@@ -290,9 +290,14 @@ bool MetadataDialog::writeAll()
 {
     if (!checkRequired())
         return false;
+    const ItemSelection &files = controls.photo->files();
+    if (files.rows().isEmpty()) { // the folder has gone
+        ItemProcess::reportFailures(this, { controls.photo->currentPath() });
+        return false;
+    }
     noteWritten();
     writtenToOne = false;
-    const bool isComplete = writeFiles(controls.photo->files(), true);
+    const bool isComplete = writeFiles(files, true);
     if (isComplete)
         changed = false;
     readCurrent();

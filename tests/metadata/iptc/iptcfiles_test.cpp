@@ -128,7 +128,7 @@ private slots:
         QObject user;
         testing::whileShown<MyProgressThreadDialog>(
             &user, [](MyProgressThreadDialog *dialog) { dialog->cancelButton->click(); });
-        QVERIFY(runIptcJob(nullptr, &model, rows, job));
+        QVERIFY(!runIptcJob(nullptr, &model, rows, job));
         QCOMPARE(model.itemAt(0)->iptcValue(headline), "new");
         QCOMPARE(testing::readFile(model.itemAt(rows.last())->filePath()), photo);
     }

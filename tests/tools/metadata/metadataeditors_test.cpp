@@ -22,6 +22,7 @@
 #include "tools/metadata/files/dlgtransfer.h"
 #include "tools/metadata/files/positiontext.h"
 #include "tools/metadata/iptc/dlgiptc.h"
+#include "tools/metadata/photostepper.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
 #include "tools/metadata/xmp/xmpjob.h"
 #include "tools/metadata/xmp/xmptemplate.h"
@@ -566,6 +567,18 @@ private slots:
             QVERIFY(!error.isEmpty() && !error.contains("1.jpg") && !error.contains("3.jpg"));
             QCOMPARE(ExifTool::instance()->tagValue(folder + "3.jpg", "XMP:Credit"), "me");
         }
+    }
+
+    void textsForPhotosThatHaveGoneStay()
+    {
+        makePhotos(2);
+        run<DlgIptc>({ 0, 1 }, [this](DlgIptc *dialog) {
+            dialog->findChild<IptcEditBase *>("wCredits")->setText("me");
+            QVERIFY(QFile::remove(folder + "1.jpg") && QFile::remove(folder + "2.jpg"));
+            QTRY_VERIFY(dialog->findChild<PhotoStepper *>()->files().rows().isEmpty());
+            QVERIFY(!dialog->close());
+        });
+        QCOMPARE(messages.filter("no longer there").size(), 1);
     }
 
     void positions()

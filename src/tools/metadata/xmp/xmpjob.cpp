@@ -16,6 +16,8 @@
 
 #include <QMessageBox>
 
+#include <atomic>
+
 // What the file holds already is no template, whatever braces its author put into it.
 static QVariantMap expandedValues(const QString &path, QVariantMap values)
 {
@@ -54,12 +56,17 @@ bool runXmpJob(QWidget *parent, const ItemSelection &files, const QVariantMap &v
 {
     const QPointer<ItemModel> model = qobject_cast<ItemModel *>(files.model());
     const QPointer<QWidget> window = parent;
-    const QStringList failed = ItemProcess::rewriteFiles(
-        model, files.rows(), [&](const QString &path) { return writeXmpValues(path, values, flags); }, true);
+    std::atomic<int> begun{ 0 };
+    const auto write = [&](const QString &path) {
+        ++begun;
+        return writeXmpValues(path, values, flags);
+    };
+    const QVector<int> rows = files.rows();
+    const QStringList failed = ItemProcess::rewriteFiles(model, rows, write, true);
     if (model)
         model->updateCatalogCategoriesOfSelection(files);
     ItemProcess::reportFailures(window, failed);
-    return failed.isEmpty();
+    return failed.isEmpty() && begun == rows.size();
 }
 
 bool applyXmpTemplateToSelection(QWidget *parent, const SelectionSource &source, const QString &templatePath)

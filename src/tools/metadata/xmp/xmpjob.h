@@ -12,7 +12,7 @@ class QWidget;
 // Any thread. Placeholders in braces stand for what they name in this file.
 Written writeXmpValues(const QString &path, const QVariantMap &values, int flags);
 
-// GUI thread. Returns when the files are written; tells the user which ones could not be, and then answers false.
+// GUI thread. Returns when the files are written. False when the user stopped it or files failed, which are named.
 // The flags are those of applyXmpFields().
 bool runXmpJob(QWidget *parent, const ItemSelection &files, const QVariantMap &values, int flags);
 // The "_xmp_" entries of the browser's tool bar.
