@@ -247,14 +247,17 @@ void ItemProcess::rotateExifThumbnail(const SelectionSource &source, int angle)
     rewriteSelectedFiles(source, [=](const QString &path) { return ::rotateExifThumbnail(path, angle); });
 }
 
-void ItemProcess::setDescriptions(
+bool ItemProcess::setDescriptions(
     ItemModel *list, const QVector<int> &rows, const QString &description, const QString &comment, bool alsoXmp)
 {
     const int codePage = MyThumbSettings::instance()->commentCodec;
     const QPointer<ItemModel> model = list;
-    tellOfFailures(model, rewriteDescribedFiles(list, rows, [&](const QString &path, DescriptionFile &descriptions) {
+    const auto write = [&](const QString &path, DescriptionFile &descriptions) {
         return writeDescription(path, description, comment, codePage, descriptions, alsoXmp);
-    }));
+    };
+    const QStringList failed = rewriteDescribedFiles(list, rows, write);
+    tellOfFailures(model, failed);
+    return failed.isEmpty();
 }
 
 bool ItemProcess::writeFaces(

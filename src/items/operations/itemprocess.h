@@ -47,8 +47,8 @@ struct Cleaned {
 Cleaned cleanMetadata(const SelectionSource &source, int cleanFlags);
 void rebuildExifThumbnail(const SelectionSource &source);
 void rotateExifThumbnail(const SelectionSource &source, int angle);
-// A null text is left as it is.
-void setDescriptions(
+// A null text is left as it is. False when a file failed.
+bool setDescriptions(
     ItemModel *list, const QVector<int> &rows, const QString &description, const QString &comment, bool alsoXmp);
 // As XmpMetadata::changeFaces() does it. False for a file that failed.
 bool writeFaces(ItemModel *list, const QVector<int> &rows, const QList<FaceChange> &changes, const QSize &size);

@@ -1043,6 +1043,22 @@ private slots:
         }
     }
 
+    void theNextFileAsksAboutTypedComments()
+    {
+        makePhotos(2);
+        run<DlgComment>({ 0, 1 }, [this](DlgComment *dialog) {
+            dialog->findChild<QCheckBox *>("cbUseSame")->setChecked(false);
+            dialog->findChild<QGroupBox *>("cbDescription")->setChecked(true);
+            for (const char *button : { "tbNext", "tbPrevious" })
+                dialog->findChild<QToolButton *>(button)->click();
+            QCOMPARE(messages.size(), 0);
+            QTest::keyClicks(dialog->findChild<QPlainTextEdit *>("teDescription"), "Ann");
+            dialog->findChild<QToolButton *>("tbNext")->click();
+        });
+        QCOMPARE(messages.size(), 1);
+        QCOMPARE(DescriptionFile().description(folder + "1.jpg"), "Ann");
+    }
+
     void writeAllAsksAboutTextsThatNobodyTyped()
     {
         makePhotos(2);

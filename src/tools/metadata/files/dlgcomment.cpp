@@ -24,15 +24,19 @@ DlgComment::DlgComment(QWidget *parent)
         if (same) {
             ui->cbComment->setChecked(true);
             ui->cbDescription->setChecked(true);
-            if (ui->cbComment->isEnabled())
-                ui->teDescription->setPlainText(ui->teComment->toPlainText());
+            const QString text = ui->teComment->toPlainText();
+            if (ui->cbComment->isEnabled() && text != ui->teDescription->toPlainText())
+                ui->teDescription->setPlainText(text);
         }
         onUpdate();
     });
     connect(ui->cbComment, &QGroupBox::toggled, this, &DlgComment::onUpdate);
     connect(ui->cbDescription, &QGroupBox::toggled, this, &DlgComment::onUpdate);
     connect(ui->teComment, &QPlainTextEdit::textChanged, this, &DlgComment::onUpdate);
+    for (const QPlainTextEdit *edit : { ui->teDescription, ui->teComment })
+        connect(edit, &QPlainTextEdit::textChanged, this, [this] { hasUnwrittenText = true; });
     connect(ui->photo, &PhotoStepper::currentChanged, this, &DlgComment::updateCurrent);
+    ui->photo->mayLeave = [this] { return mayLeave(); };
     connect(ui->pbWrite, &QPushButton::clicked, this, [this] { write(false); });
     connect(ui->pbWriteAll, &QPushButton::clicked, this, [this] { write(true); });
 }
@@ -106,6 +110,7 @@ void DlgComment::updateCurrent()
     ui->teComment->setPlainText(comment);
     ui->teDescription->setPlainText(description.value_or(QString()));
     onUpdate();
+    hasUnwrittenText = false;
 }
 
 // Null leaves that text of the file as it is; an empty one removes it.
@@ -158,6 +163,18 @@ bool DlgComment::confirmShownTexts(QString &description, QString &comment, const
     return alive && answer != QMessageBox::Cancel && !(description.isNull() && comment.isNull());
 }
 
+bool DlgComment::mayLeave()
+{
+    if (!hasUnwrittenText)
+        return true;
+    const QPointer<DlgComment> alive = this;
+    const auto answer = askUser(this, windowTitle(), tr("Do you want to save your changes?"),
+        QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel);
+    if (alive && answer == QMessageBox::Yes)
+        write(false);
+    return answer == QMessageBox::No || (alive && !hasUnwrittenText);
+}
+
 // What could not be written is named by the list.
 void DlgComment::write(bool all)
 {
@@ -174,8 +191,11 @@ void DlgComment::write(bool all)
     const QPointer<DlgComment> alive = this;
     written = true;
     const QVector<int> rows = (all ? files : ui->photo->currentFile()).rows();
-    ItemProcess::setDescriptions(model, rows, description, comment, alsoXmp);
-    if (alive && (all || files.count() == 1))
+    const bool isComplete = ItemProcess::setDescriptions(model, rows, description, comment, alsoXmp);
+    if (!alive)
+        return;
+    hasUnwrittenText = !isComplete;
+    if (all || files.count() == 1)
         accept();
 }
 

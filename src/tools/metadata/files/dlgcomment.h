@@ -28,10 +28,12 @@ private slots:
 
 private:
     using QDialog::exec;
+    bool mayLeave();
     void write(bool all);
     // False when nothing shall be written. A text that is to stay in the other files becomes null.
     bool confirmShownTexts(QString &description, QString &comment, const QPlainTextEdit *commentSource);
 
     const std::unique_ptr<Ui::DlgCommentClass> ui;
     bool written = false;
+    bool hasUnwrittenText = false;
 };
