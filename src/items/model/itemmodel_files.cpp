@@ -222,6 +222,9 @@ bool ItemModel::rename(const QModelIndex &index, const QString &newName)
     const QString wanted = newName.trimmed().remove("\r\n").remove('\n');
     if (!item || !item->isRenamable() || borrowsItems || !isValidFileName(wanted) || wanted == item->fileName())
         return false;
+    // Without a name in front, the extension alone would make a hidden file.
+    if (wanted == '.' + PathParts(item->fileName()).extension)
+        return false;
 
     // From here on by name: the record may go while a question is open.
     const FileOperation::File file(item->filePath(), item->isDir(), item->imageId());

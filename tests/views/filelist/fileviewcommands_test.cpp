@@ -111,6 +111,7 @@ private slots:
         show("a.jpg b.jpg");
         model()->setRating({ 0 }, 4);
         model()->setRating({ 1 }, 1);
+        QVERIFY(!model()->renameRow(0, ".jpg")); // the name was deleted by mistake
         expect("DlgFileReplace", click("pbSkip"));
         QVERIFY(!model()->renameRow(0, "b.jpg"));
         QCOMPARE(content("b.jpg"), "b.jpg");
