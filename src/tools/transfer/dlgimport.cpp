@@ -3,6 +3,7 @@
 #include "core/appsettings.h"
 #include "core/mythumbsettings.h"
 #include "core/settingshelper.h"
+#include "core/unsavedwork.h"
 #include "metadata/iptc/iptcfields.h"
 #include "platform/paths.h"
 #include "tools/metadata/iptc/dlgiptc.h"
@@ -279,6 +280,7 @@ void DlgImport::onApply()
     }
     const QPointer<DlgImport> alive = this;
     const std::unique_ptr<DlgImportThread, LeaveBehind> planning(new DlgImportThread(rules()));
+    const UnsavedWork reading([&planning] { return planning->isRunning(); }, UnsavedWork::Runs);
     planning->startJob(this);
     if (!alive || planning->wasStopped())
         return;
