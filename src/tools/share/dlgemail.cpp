@@ -29,6 +29,7 @@ Email::Result DlgEmail::execAndSend(const PictureSources &pictures, const QStrin
     SettingsHelper helper("Email");
     restoreSettings(helper, imageOptions);
     chooseRecipient(recipient, 0);
+    ui->cbRecipient->lineEdit()->selectAll();
 
     const QPointer<DlgEmail> alive = this;
     const bool accepted = exec() == Accepted;
