@@ -430,7 +430,7 @@ void DlgRename::askAboutCompanions()
     ui->twList->scrollToItem(companions.last());
     if (askUser(this, tr("Companion renaming"),
             tr("Companion files are detected in filelist, they are automatically renamed to follow master filename. \n\n"
-               "Do you want to remove them?"),
+               "Do you want to remove them from this list?"),
             QMessageBox::Yes | QMessageBox::No, QMessageBox::Yes, QMessageBox::Warning)
         != QMessageBox::Yes)
         return;

@@ -5,6 +5,7 @@
 #include "core/mythumbsettings.h"
 #include "core/viewsettings.h"
 #include "image/zovfileinfo.h"
+#include "items/categories/catalogrequest.h"
 #include "items/model/itemlabels.h"
 #include "items/model/itemmodel.h"
 #include "items/model/itemselectionmodel.h"
@@ -101,8 +102,11 @@ static QString noticeText(const ItemModel *files)
     const bool showsHidden = MyThumbSettings::instance()->view.showHiddenFiles;
     const bool hidesFiles = std::any_of(all.begin(), all.end(),
         [=](const ItemData *item) { return !item->isParentEntry() && (showsHidden || !item->info()->isHidden()); });
-    if (hidesFiles || mode == ItemModel::CatalogMode)
+    if (hidesFiles)
         return MyThumbView::tr("No file matches the filter.");
+    if (mode == ItemModel::CatalogMode && files->catalogRequest().album() < 0)
+        return MyThumbView::tr("No file matches the filter.\n\nTo find photos in folders that you haven't\n"
+                               "opened yet, select these folders and choose\n\"Update catalog from files\".");
     return files->pathname().isEmpty() ? QString() : MyThumbView::tr("There is nothing to show here.");
 }
 
@@ -116,6 +120,7 @@ void MyThumbView::updateNotice()
     if (!notice) {
         notice = new QLabel(this);
         notice->setMargin(fontMetrics().height() / 2);
+        notice->setAlignment(Qt::AlignCenter);
         notice->setAttribute(Qt::WA_TransparentForMouseEvents);
     }
     const bool isFault = files->isUnreadable() || files->isEncrypted();

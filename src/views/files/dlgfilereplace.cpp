@@ -140,8 +140,8 @@ DlgFileReplace::Answer DlgFileReplace::ask(const QString &source, QString &desti
 DlgFileReplace::Answer DlgFileReplace::askAboutFolder(const QString &destination, bool canMerge)
 {
     const QString text = canMerge
-        ? tr("There is already a folder \"%1\". Do you want to merge the two?\n\nNothing in it is replaced unseen: you "
-             "are asked about each file that both have.")
+        ? tr("There is already a folder \"%1\". Do you want to merge the two?\n\nYou are asked before a file in it is "
+             "replaced.")
         : tr("\"%1\" is a folder in one place and a file in the other. Neither can replace the other.");
     const QPointer<QMessageBox> box = newMessageBox(
         parentWidget(), tr("Folder conflict"), text.arg(destination), QMessageBox::Question, QMessageBox::Abort);
