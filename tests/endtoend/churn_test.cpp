@@ -149,7 +149,8 @@ class ChurnTest : public MainWindowTestBase {
             QList<QAbstractButton *> buttons = box->buttons();
             const auto refuses = [box](QAbstractButton *button) {
                 return box->buttonRole(button) != QMessageBox::AcceptRole
-                    && box->buttonRole(button) != QMessageBox::YesRole;
+                    && box->buttonRole(button) != QMessageBox::YesRole
+                    && box->buttonRole(button) != QMessageBox::NoRole;
             };
             buttons.erase(std::remove_if(buttons.begin(), buttons.end(), refuses), buttons.end());
             if (!buttons.isEmpty() && !oneIn(8))
