@@ -5,6 +5,7 @@
 #include "image/packeddib.h"
 #include "image/zovfileinfo.h"
 #include "image/zovfrontend.h"
+#include "libzov/ops/zovops.h"
 #include "platform/messagewindow.h"
 #include "platform/text.h"
 #include "platform/trace.h"

@@ -4,6 +4,7 @@
 #include "libzov/core/bytereader.h"
 #include "libzov/core/pixellayout.h"
 #include "libzov/core/zov.h"
+#include "libzov/ops/zovops.h"
 
 #include <cstring>
 

@@ -3,6 +3,7 @@
 #include "image/loadoptions.h"
 #include "image/zovfrontend.h"
 #include "libzov/core/pixellayout.h"
+#include "libzov/ops/zovops.h"
 #include "metadata/cleaning.h"
 #include "metadata/icc/colorprofile.h"
 #include "platform/trace.h"

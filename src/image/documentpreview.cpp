@@ -5,6 +5,7 @@
 #include "disk/archive/archive.h"
 #include "disk/archive/archivereader.h"
 #include "image/zovfrontend.h"
+#include "libzov/ops/zovops.h"
 #include "platform/metafile.h"
 #include "widgets/longwork.h"
 

@@ -3,6 +3,7 @@
 #include "core/turnedrect.h"
 #include "image/loadoptions.h"
 #include "libzov/core/storedtexts.h"
+#include "libzov/ops/zovops.h"
 #include "metadata/metadatablocks.h"
 #include "metadata/xmp/xmppackets.h"
 

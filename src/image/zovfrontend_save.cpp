@@ -6,6 +6,7 @@
 #include "image/savesettings.h"
 #include "libzov/core/pixellayout.h"
 #include "libzov/core/storedtexts.h"
+#include "libzov/ops/zovops.h"
 #include "metadata/xmp/xmppackets.h"
 
 static const uint8_t white[4] = { 255, 255, 255, 255 };

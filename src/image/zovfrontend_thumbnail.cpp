@@ -9,6 +9,7 @@
 #include "image/films/videoframegenerator.h"
 #include "image/films/videograbbers.h"
 #include "libzov/core/pixellayout.h"
+#include "libzov/ops/zovops.h"
 #include "metadata/writing/photometadata.h"
 #include "platform/trace.h"
 #include "widgets/diskanswer.h"

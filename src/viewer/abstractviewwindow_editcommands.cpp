@@ -3,6 +3,7 @@
 
 #include "core/pathparts.h"
 #include "core/viewsettings.h"
+#include "libzov/ops/zovops.h"
 #include "viewer/viewclipboard.h"
 #include "viewer/viewedits.h"
 #include "views/picture/mybitmapview.h"

@@ -3,6 +3,7 @@
 #include "core/viewsettings.h"
 #include "image/pictureload.h"
 #include "items/model/subject.h"
+#include "libzov/ops/zovops.h"
 #include "platform/fileaddress.h"
 #include "viewer/abstractviewwindow.h"
 #include "viewer/viewedits.h"

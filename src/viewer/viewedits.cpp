@@ -7,6 +7,7 @@
 #include "image/strangepictures.h"
 #include "items/model/itemselectionmodel.h"
 #include "items/model/selectionsource.h"
+#include "libzov/ops/zovops.h"
 #include "tools/adjust/dlgpalette.h"
 #include "tools/adjust/dlgsetdpi.h"
 #include "tools/adjust/editdialog.h"

@@ -1,4 +1,5 @@
 // The small programs that no other test starts, each with one real job.
+#include "libzov/ops/zovops.h"
 #include "tests/support/desktop.h"
 #include "tests/support/programhome.h"
 #include "tests/support/testing.h"

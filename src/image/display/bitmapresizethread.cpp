@@ -2,6 +2,7 @@
 
 #include "image/display/bitmaprenderer.h"
 #include "image/display/zimgresampler.h"
+#include "libzov/ops/zovops.h"
 #include "platform/trace.h"
 
 static const double gammaTolerance = 0.01;

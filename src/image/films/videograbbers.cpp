@@ -2,6 +2,7 @@
 
 #include "image/films/videoframegenerator.h"
 #include "image/zovfrontend.h"
+#include "libzov/ops/zovops.h"
 #include "platform/components.h"
 #include "platform/module.h"
 

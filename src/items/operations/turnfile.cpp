@@ -12,6 +12,7 @@
 #include "image/zovfileinfo.h"
 #include "image/zovfrontend.h"
 #include "libzov/core/heicturn.h"
+#include "libzov/ops/zovops.h"
 #include "metadata/writing/photometadata.h"
 #include "metadata/xmp/xmppackets.h"
 #include "platform/replacementfile.h"

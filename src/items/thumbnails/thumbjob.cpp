@@ -12,6 +12,7 @@
 #include "items/operations/catalogmarks.h"
 #include "items/operations/marksoffile.h"
 #include "items/operations/markwriter.h"
+#include "libzov/ops/zovops.h"
 #include "platform/filenote.h"
 #include "platform/trace.h"
 #include "widgets/diskanswer.h"

@@ -6,6 +6,7 @@
 #include "disk/archive/archivefeed.h"
 #include "image/loadoptions.h"
 #include "image/zovfrontend.h"
+#include "libzov/ops/zovops.h"
 #include "platform/shell.h"
 #include "platform/trace.h"
 

@@ -2,6 +2,7 @@
 
 #include "disk/sidefiles/sidefile.h"
 #include "image/zovfrontend.h"
+#include "libzov/ops/zovops.h"
 #include "platform/trace.h"
 
 // Columns first to last of a row, both included.

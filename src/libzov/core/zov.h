@@ -1,4 +1,5 @@
-// The image library as the program sees it: plain functions over plain records.
+// The image library as the program sees it: plain functions over plain records. The operations on
+// pictures are declared in ops/zovops.h.
 //
 // Every function may be called on any thread. Paths are UTF-8. A status is 0 for success
 // (ZovStatus). Memory inside records comes from malloc, and an all-zero record is an empty one.
@@ -11,4 +12,3 @@
 #include "libzov/core/zovsystem.h"
 #include "libzov/core/zovtypes.h"
 #include "libzov/metadata/zovmetadata.h"
-#include "libzov/ops/zovops.h"

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "libzov/core/zov.h"
+#include "libzov/ops/zovops.h"
 
 #include <algorithm>
 #include <array>

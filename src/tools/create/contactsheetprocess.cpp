@@ -8,6 +8,7 @@
 #include "image/zovfrontend.h"
 #include "items/templates/caption.h"
 #include "libzov/core/parallel.h"
+#include "libzov/ops/zovops.h"
 
 #include <QPainter>
 

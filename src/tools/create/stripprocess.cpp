@@ -4,6 +4,7 @@
 #include "core/knownformats.h"
 #include "image/pictureload.h"
 #include "libzov/core/parallel.h"
+#include "libzov/ops/zovops.h"
 
 #include <mutex>
 

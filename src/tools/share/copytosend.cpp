@@ -3,6 +3,7 @@
 #include "image/loadoptions.h"
 #include "image/pictureload.h"
 #include "image/zovfrontend.h"
+#include "libzov/ops/zovops.h"
 
 CopyResult writeCopyToSend(
     const PictureSource &source, const QSize &box, const char *formatName, bool withMetadata, QTemporaryFile &copy)

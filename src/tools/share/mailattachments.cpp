@@ -9,6 +9,7 @@
 #include "image/losses.h"
 #include "image/pictureload.h"
 #include "image/zovfrontend.h"
+#include "libzov/ops/zovops.h"
 #include "metadata/exiftool/exiftool.h"
 #include "widgets/longwork.h"
 

@@ -1,5 +1,6 @@
 #include "viewer/tools/toolprocesses.h"
 
+#include "libzov/ops/zovops.h"
 #include "tools/actions/corners.h"
 #include "views/picture/bitmapobject.h"
 

@@ -2,6 +2,7 @@
 
 #include "image/pictureload.h"
 #include "image/zovfrontend.h"
+#include "libzov/ops/zovops.h"
 #include "metadata/xmp/xmpmetadata.h"
 
 #include <QTransform>

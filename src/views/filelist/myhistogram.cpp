@@ -2,6 +2,7 @@
 
 #include "core/recordstream.h"
 #include "libzov/core/zov.h"
+#include "libzov/ops/zovops.h"
 #include "platform/trace.h"
 
 #include <QActionGroup>

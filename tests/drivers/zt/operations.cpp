@@ -1,5 +1,7 @@
 #include "tests/drivers/zt/operations.h"
 
+#include "libzov/ops/zovops.h"
+
 #include <algorithm>
 
 namespace {

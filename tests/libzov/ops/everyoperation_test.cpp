@@ -1,5 +1,6 @@
 // What has to hold for every operation, on every kind of bitmap. Worth most under the sanitizers.
 #include "libzov/core/parallel.h"
+#include "libzov/ops/zovops.h"
 #include "tests/drivers/zt/operations.h"
 #include "tests/libzov/ops/pictures.h"
 #include "tests/support/testing.h"

@@ -1,5 +1,6 @@
 // The pixels that the operations answer with.
 #include "libzov/ops/colormodel.h"
+#include "libzov/ops/zovops.h"
 #include "tests/drivers/zt/operations.h"
 #include "tests/libzov/ops/pictures.h"
 #include "tests/support/testing.h"

@@ -2,6 +2,7 @@
 // VISTORIA_CONTACT_SHEETS, each action leaves its panel and that photo's result there.
 #include "image/bitmap.h"
 #include "image/zovfrontend.h"
+#include "libzov/ops/zovops.h"
 #include "tests/support/imagelibrary.h"
 #include "tests/support/testing.h"
 #include "tests/tools/actions/actionsettings.h"

@@ -2,6 +2,7 @@
 
 #include "core/appsettings.h"
 #include "libzov/core/guarded.h"
+#include "libzov/ops/zovops.h"
 #include "tests/tools/adjust/editrun.h"
 #include "tools/adjust/adjustpanels.h"
 #include "tools/adjust/dlgfilterpanel.h"

@@ -1,5 +1,6 @@
 // The dialogs for one edit each: rotation, resolution, colour depth, palette, user filters.
 #include "core/appsettings.h"
+#include "libzov/ops/zovops.h"
 #include "tests/tools/adjust/editrun.h"
 #include "tests/tools/namedregion.h"
 #include "tools/adjust/dlgchangedepth.h"

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "image/zovfrontend.h"
+#include "libzov/ops/zovops.h"
 #include "tests/image/testimages.h"
 #include "tests/support/dialogs.h"
 #include "tools/adjust/editdialog.h"

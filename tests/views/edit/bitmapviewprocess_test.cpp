@@ -1,6 +1,7 @@
 #include "views/edit/bitmapviewprocess.h"
 
 #include "image/zovfrontend.h"
+#include "libzov/ops/zovops.h"
 #include "tests/image/testimages.h"
 #include "views/edit/bitmapprocesses.h"
 #include "views/picture/mybitmapview.h"

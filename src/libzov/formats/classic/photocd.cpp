@@ -1,5 +1,6 @@
 // Kodak Photo CD. Its three smallest sizes are stored plainly; larger ones are scaled up from "Base".
 #include "libzov/formats/common/lines.h"
+#include "libzov/ops/zovops.h"
 
 #include <algorithm>
 #include <cmath>
