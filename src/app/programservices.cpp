@@ -57,6 +57,7 @@ static void loadOtherRecords(QSettings &store)
 {
     DlgConvert::editFormats = DlgSettingsFormat::execInDialog;
     LoadOptions::instance()->saveSettings.readSave("Save", &store);
+    LoadOptions::instance()->copySettings.readSave("SaveAs", &store);
     RecentFilesMenu::instance()->load(store);
     OpenWith::instance()->load(&store);
 }

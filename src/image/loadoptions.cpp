@@ -67,6 +67,7 @@ void LoadOptions::read(const QString &group, QSettings *settings)
 {
     LoadOptions stored;
     stored.saveSettings = saveSettings;
+    stored.copySettings = copySettings;
     stored.useOriginalJPEGQuality = useOriginalJPEGQuality;
     SettingsFields fields(*settings, SettingsFields::Load, group);
     listFields(fields, stored);
@@ -78,6 +79,18 @@ void LoadOptions::write(const QString &group, QSettings *settings) const
     LoadOptions stored = *this;
     SettingsFields fields(*settings, SettingsFields::Save, group);
     listFields(fields, stored);
+}
+
+void LoadOptions::setSaveSettings(const SaveSettings &chosen)
+{
+    if (chosen == saveSettings)
+        return;
+    const SaveSettings before = std::exchange(saveSettings, chosen), ofCopies = std::exchange(copySettings, chosen);
+    // Who sets another quality hasn't asked for copies that tell more.
+    for (bool SaveSettings::*kind : { &SaveSettings::keepEXIF, &SaveSettings::keepIPTC, &SaveSettings::keepXMP }) {
+        if (chosen.*kind == before.*kind)
+            copySettings.*kind = ofCopies.*kind;
+    }
 }
 
 static QVariantMap valuesOf(LoadOptions options)

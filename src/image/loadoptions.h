@@ -12,6 +12,9 @@ public:
     void read(const QString &group, QSettings *settings);
     void write(const QString &group, QSettings *settings) const;
 
+    // What Settings says holds for copies, too, until the next choice for one.
+    void setSaveSettings(const SaveSettings &chosen);
+
     // Whether both have every picture read alike.
     bool readLike(const LoadOptions &other) const;
 
@@ -79,4 +82,6 @@ public:
     bool useOriginalJPEGQuality = false; // mirrors the save setting; has no key of its own
 
     SaveSettings saveSettings;
+    // What was chosen last beside the name of a new file. The user's photos are never written over with that.
+    SaveSettings copySettings;
 };

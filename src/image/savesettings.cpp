@@ -95,9 +95,10 @@ static void listOverrides(SettingsFields &fields, SaveSettings &options)
 
 void SaveSettings::readSave(const QString &group, QSettings *settings)
 {
-    *this = SaveSettings();
+    // Copies begin with the program's own options.
+    *this = group == "SaveAs" ? LoadOptions::instance()->saveSettings : SaveSettings();
     // Who saves an edited photo hasn't asked for another quality. Exports begin with one of their own.
-    useOriginalJPEGQuality = group == "Save";
+    useOriginalJPEGQuality |= group == "Save";
     SettingsFields fields(*settings, SettingsFields::Load, group);
     listFields(fields, *this);
     LoadOptions::instance()->useOriginalJPEGQuality = useOriginalJPEGQuality;
@@ -108,6 +109,19 @@ void SaveSettings::writeSave(const QString &group, QSettings *settings) const
     SaveSettings stored = *this;
     SettingsFields fields(*settings, SettingsFields::Save, group);
     listFields(fields, stored);
+}
+
+static QVariantMap valuesOf(SaveSettings options)
+{
+    QVariantMap values;
+    SettingsFields fields(&values);
+    listFields(fields, options);
+    return values;
+}
+
+bool SaveSettings::operator==(const SaveSettings &other) const
+{
+    return valuesOf(*this) == valuesOf(other);
 }
 
 void SaveSettings::readOverrides(QSettings *settings)

@@ -1,5 +1,5 @@
 // The user's save preferences: which metadata to keep, and the options of every writer. A plain
-// value; the process-wide one is LoadOptions::saveSettings. Members are spelled like their keys.
+// value; the process-wide ones are in LoadOptions. Members are spelled like their keys.
 #pragma once
 
 #include "core/processparams.h"
@@ -11,6 +11,7 @@ class SaveSettings {
 public:
     void readSave(const QString &group, QSettings *settings);
     void writeSave(const QString &group, QSettings *settings) const;
+    bool operator==(const SaveSettings &other) const; // in all that is stored
     // The few "__" keys that the user has set in the multi-page dialog, in its own, already open group.
     void readOverrides(QSettings *settings);
     void writeOverrides(QSettings *settings) const;

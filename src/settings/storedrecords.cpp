@@ -12,6 +12,7 @@ static void writeRecords(QSettings &store)
 {
     LoadOptions::instance()->write("Load", &store);
     LoadOptions::instance()->saveSettings.writeSave("Save", &store);
+    LoadOptions::instance()->copySettings.writeSave("SaveAs", &store);
     OpenWith::instance()->save(&store);
     CompanionFiles::instance()->writeSettings(store);
     MyThumbSettings::instance()->save(store);

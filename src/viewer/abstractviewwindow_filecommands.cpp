@@ -49,7 +49,9 @@ void AbstractViewWindow::onOpenExplorer()
 void AbstractViewWindow::onFormatSettings()
 {
     QPointer<DlgReadWriteSettings> dialog = new DlgReadWriteSettings(this);
-    dialog->editOptions(*LoadOptions::instance(), LoadOptions::instance()->saveSettings);
+    SaveSettings chosen = LoadOptions::instance()->saveSettings;
+    dialog->editOptions(*LoadOptions::instance(), chosen);
+    LoadOptions::instance()->setSaveSettings(chosen);
     delete dialog;
 }
 

@@ -76,6 +76,8 @@ void ViewEdits::markModified()
 
 void ViewEdits::markSaved()
 {
+    // The file may lack what the window still knows, so who comes back to it has it read anew.
+    changedWithoutStep = true;
     unsavedWithoutStep = false;
     stack.setClean();
     emit modifiedChanged();

@@ -17,6 +17,7 @@
 #include "items/operations/markwriter.h"
 #include "items/operations/telling.h"
 #include "libzov/core/resultlook.h"
+#include "libzov/core/storedtexts.h"
 #include "tools/transfer/dlgexport.h"
 #include "viewer/abstractviewwindow.h"
 #include "viewer/mysaveprocess.h"
@@ -85,6 +86,7 @@ static QString suggestedPath(QString name)
 ViewSaver::ViewSaver(AbstractViewWindow *window)
     : QObject(window)
     , window(window)
+    , optionsOfShown(&LoadOptions::instance()->saveSettings)
 {
     connect(window->edits(), &ViewEdits::modifiedChanged, this, [this] { leavingAllowed = false; });
     connect(MarkWriter::instance(), &MarkWriter::fileWritten, this, [window](const QString &path) {
@@ -98,6 +100,7 @@ void ViewSaver::noteLoadedFile()
     const ZovFileInfo &file = window->bitmapView()->fileInfo();
     ZOV_SAVE_PARAMS params;
     zovSetDefaultSaveParams(&params);
+    optionsOfShown = &LoadOptions::instance()->saveSettings;
     lossesWhenLoaded = window->view()->hasImage() ? Loss::of(file, nullptr, params) & lastingLosses : 0;
 }
 
@@ -282,7 +285,7 @@ uint ViewSaver::lossesInPlace() const
 {
     const ZovFileInfo &file = window->bitmapView()->fileInfo();
     ZOV_SAVE_PARAMS params;
-    LoadOptions::instance()->saveSettings.toZovSaveOptions(
+    optionsOfShown->toZovSaveOptions(
         &params, file.formatIndex(), window->bitmapView()->bitmap().type(), file.info.jpegQuality);
     return lossesWhenLoaded | (Loss::of(file, nullptr, params) & ~lastingLosses)
         | (window->view()->isIconSheetShown() ? uint(Loss::Pages) : 0);
@@ -393,6 +396,18 @@ bool ViewSaver::writeEditedTexts()
     return true;
 }
 
+// "Format settings..." counts for each photo from then on. Who thought of a copy there learns it here.
+static bool losesTexts(const Bitmap &bitmap, int format)
+{
+    ZOV_SAVE_PARAMS params;
+    LoadOptions::instance()->saveSettings.toZovSaveOptions(&params, format, bitmap.type(), 0);
+    params.flags |= ZOV_SAVE_KEEP_ICC; // without their profile, colours become sRGB and look the same
+    const ZOV_METADATA_BLOCK *block = bitmap.metadata();
+    while (block && zovSaveWants(params, block->type))
+        block = block->next;
+    return block;
+}
+
 ViewSaver::Target ViewSaver::saveBitmap(const Bitmap &bitmap)
 {
     if (!canWriteInPlace() || !askForFacts(window->currentFilename()))
@@ -400,7 +415,8 @@ ViewSaver::Target ViewSaver::saveBitmap(const Bitmap &bitmap)
 
     const QScopedValueRollback<bool> guard(busy, true);
     const QString file = window->currentFilename();
-    Target target{ file, platform::WriteAs::thisFile(file), {}, window->bitmapView()->fileInfo().formatIndex() };
+    Target target{ file, platform::WriteAs::thisFile(file), {}, optionsOfShown,
+        window->bitmapView()->fileInfo().formatIndex() };
     if (QFileInfo::exists(target.path)) {
         const bool onlyTexts = bitmap == window->bitmapView()->bitmap() && hasOnlyEditedTexts();
         const uint losses = lossesInPlace() | lossesByEdits(bitmap);
@@ -414,6 +430,12 @@ ViewSaver::Target ViewSaver::saveBitmap(const Bitmap &bitmap)
             showMessage(window, tr("Save"),
                 tr("The file <%1> is read-only, please choose another file name.").arg(target.path));
             return saveUnderNewName(bitmap, false, true);
+        } else if (!onlyTexts && target.options == &LoadOptions::instance()->saveSettings
+            && losesTexts(bitmap, target.format)
+            && !confirmWarning(window, tr("Confirm Save"),
+                tr("\"Format settings...\" leaves out metadata, also of this photo: its date taken, captions or keywords "
+                   "would be lost for good.\n\nDo you want to continue?"))) {
+            return {};
         } else if (!confirmOverwrite(&target)) {
             return {};
         }
@@ -431,27 +453,20 @@ ViewSaver::Target ViewSaver::saveBitmap(const Bitmap &bitmap)
     return target;
 }
 
-static QVariantList writeOptions()
-{
-    QVariantList values;
-    for (const ScriptEntry &entry : LoadOptions::instance()->saveSettings.toParams()) {
-        for (const ProcessParam &option : entry.params.params)
-            values.append(option.value);
-    }
-    return values;
-}
-
 ViewSaver::Target ViewSaver::saveUnderNewName(const Bitmap &bitmap, bool asCopy, bool besideFile)
 {
     const QScopedValueRollback<bool> guard(busy, true);
-    const QVariantList optionsBefore = writeOptions();
+    SaveSettings *copySettings = &LoadOptions::instance()->copySettings;
+    const SaveSettings before = *copySettings;
     const bool isPart = bitmap != window->bitmapView()->bitmap();
     Target target = chooseTarget(bitmap, asCopy, isPart || besideFile);
     if (!target)
         return {};
-    target.leftAsItWas = !isPart && target.path == window->currentFilename() && isInFile()
+    const bool keepsOptions = target.path == window->currentFilename() && *copySettings == before;
+    target.options = keepsOptions ? optionsOfShown : copySettings;
+    target.leftAsItWas = !isPart && keepsOptions && isInFile()
         && target.format == window->bitmapView()->fileInfo().formatIndex()
-        && !AppSettings::instance()->showWriteSettings && optionsBefore == writeOptions();
+        && !AppSettings::instance()->showWriteSettings;
     if (target.leftAsItWas)
         return target;
     if (!confirmWrite(bitmap, target))
@@ -514,7 +529,7 @@ bool ViewSaver::confirmWrite(const Bitmap &bitmap, const Target &target)
     const uint notes = hasNotes ? uint(Loss::SomeMetadata) : 0;
     return ItemProcess::confirmMetadataLoss(window, Loss::ofMetadata(*bitmap.zovBitmap(), target.format) | notes)
         && (!AppSettings::instance()->showWriteSettings
-            || DlgWriteSettings::execForFormat(target.format, &LoadOptions::instance()->saveSettings, window));
+            || DlgWriteSettings::execForFormat(target.format, target.options, window));
 }
 
 ForgetOldPixels ViewSaver::forgetterFor(const Bitmap &bitmap) const
@@ -572,8 +587,7 @@ bool ViewSaver::write(const Bitmap &bitmap, const Target &target, const QString 
 {
     const ZovFileInfo &original = window->bitmapView()->fileInfo();
     ZOV_SAVE_PARAMS params;
-    LoadOptions::instance()->saveSettings.toZovSaveOptionsEx(
-        &params, target.format, bitmap.type(), original.info.jpegQuality);
+    target.options->toZovSaveOptionsEx(&params, target.format, bitmap.type(), original.info.jpegQuality);
     // Who has not chosen a file has not been asked for a quality either.
     if (!target.replaced && !AppSettings::instance()->showWriteSettings)
         Loss::keepLossless(original, &params);
@@ -617,6 +631,9 @@ bool ViewSaver::write(const Bitmap &bitmap, const Target &target, const QString 
 // From now on the shown image is that file.
 void ViewSaver::adopt(const Target &target)
 {
+    SaveSettings *programsOwn = &LoadOptions::instance()->saveSettings;
+    optionsOfCopy = *target.options;
+    optionsOfShown = optionsOfCopy == *programsOwn ? programsOwn : &optionsOfCopy;
     MyBitmapView *view = window->bitmapView();
     ZovFileInfo &file = view->fileInfo();
     view->completeFileInfo();

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "image/bitmap.h"
+#include "image/savesettings.h"
 #include "items/operations/exporttarget.h"
 #include "metadata/xmp/xmppackets.h"
 
@@ -41,6 +42,7 @@ private:
         QString path;
         platform::WriteAs as = platform::WriteAs::newFile(); // the file that the user was asked about
         std::optional<ExportTarget> replaced;                // the same, when the name was chosen in a dialog
+        SaveSettings *options = nullptr;
         int format = -1;
         bool formatChosen = false; // by the user, in the dialog
         bool leftAsItWas = false;
@@ -75,6 +77,9 @@ private:
     static inline bool savesUnasked = false;
 
     AbstractViewWindow *const window;
+    // The program's own. For a copy that the window has gone on with, the copy's: the window still knows what it lacks.
+    SaveSettings *optionsOfShown;
+    SaveSettings optionsOfCopy; // whatever later copies get
     uint lossesWhenLoaded = 0;
     bool writtenWithLoss = false;
     bool busy = false;

@@ -465,6 +465,63 @@ private slots:
         QVERIFY(readFile(f.path("photo.jpg")) != original);
     }
 
+    void whatIsLeftOutOfACopyStaysInThePhoto()
+    {
+        ViewerFixture f;
+        AppSettings::instance()->showAgain = ~0u;
+        SaveSettings &options = LoadOptions::instance()->copySettings;
+        const QScopedValueRollback<SaveSettings> restore(options);
+        const auto captionOf = [&](const char *name) { return XmpMetadata(f.path(name)).value("dc.description"); };
+        const auto editAndSave = [&] {
+            f.window->onNegative();
+            return f.window->save();
+        };
+        QVERIFY(f.open("a.png"));
+        f.window->edits()->changeMetadata([](ZOV_METADATA_BLOCK **blocks) {
+            return applyXmpFields(blocks, { { "dc.description", "at home" } }, 0, MetadataUpdateOptions());
+        });
+        QVERIFY(f.window->save());
+        f.user.answers = QStringList{ f.path("main.png"), f.path("web.png") };
+        f.window->onSaveAs();
+        f.user.before = [&](QDialog *) { options.keepXMP = false; }; // as its "Options" do
+        f.window->onSaveCopy();
+        f.user.before = nullptr;
+        QCOMPARE(captionOf("web.png"), QString());
+        QVERIFY(editAndSave()); // what the window has gone on with is no copy for the web
+        QCOMPARE(captionOf("main.png"), "at home");
+
+        QVERIFY(f.open("a.png"));
+        f.user.answers = QStringList{ f.path("web2.png") };
+        f.window->onSaveAs();
+        f.window->onFilePrevious();
+        QCOMPARE(f.shownName(), "web.png");
+        f.window->onFileNext();
+        QCOMPARE(f.shownName(), "web2.png");
+        QVERIFY(editAndSave()); // the window still knew the caption
+        QCOMPARE(captionOf("web2.png"), QString());
+
+        SaveSettings other = LoadOptions::instance()->saveSettings;
+        const QScopedValueRollback<SaveSettings> restoreOwn(LoadOptions::instance()->saveSettings);
+        ++other.AvifQuality;
+        LoadOptions::instance()->setSaveSettings(other);
+        QVERIFY(!options.keepXMP);
+
+        QVERIFY(f.open("a.png") && editAndSave());
+        QCOMPARE(captionOf("a.png"), "at home");
+        f.user.answers = QStringList{ f.path("next.png"), f.path("a.png"), "Yes" };
+        f.window->onSaveCopy();
+        QCOMPARE(captionOf("next.png"), QString());
+        f.window->onNegative();
+        f.window->onSaveAs();
+        QCOMPARE(captionOf("a.png"), "at home");
+
+        // What the program's own options leave out is asked about.
+        LoadOptions::instance()->saveSettings.keepXMP = false;
+        f.user.answers = QStringList("No");
+        QVERIFY(f.open("a.png") && !editAndSave());
+        QCOMPARE(captionOf("a.png"), "at home");
+    }
+
     void newImageTakesTheNameItIsSavedUnder()
     {
         ViewerFixture f;

@@ -369,6 +369,9 @@ static ZOV_SAVE_PARAMS paramsToSaveAgain(const ZovFileInfo &file, int pixelType,
     ZOV_SAVE_PARAMS params = {};
     settings.toZovSaveOptionsEx(&params, file.formatIndex(), pixelType, file.info.jpegQuality);
     params.rebuildThumbnail = 1;
+    // As a lossless turn does, whatever the settings leave out of saved pictures.
+    params.keepExif = params.keepIptc = params.keepXmp = 1;
+    params.flags |= ZOV_SAVE_KEEP_ICC;
     Loss::keepLossless(file, &params);
     return params;
 }

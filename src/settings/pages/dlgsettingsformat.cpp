@@ -83,7 +83,9 @@ void DlgSettingsFormat::store()
     AppSettings::instance()->settings().setValue(formatsKey, chosen);
 
     ui->wReadSettings->getOptions(*LoadOptions::instance());
-    ui->wWriteSettings->getOptions(LoadOptions::instance()->saveSettings);
+    SaveSettings options = LoadOptions::instance()->saveSettings;
+    ui->wWriteSettings->getOptions(options);
+    LoadOptions::instance()->setSaveSettings(options);
     AppSettings::instance()->showMostUsedFormat = ui->cbMostUsed->isChecked();
 }
 

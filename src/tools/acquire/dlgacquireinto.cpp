@@ -27,7 +27,7 @@ DlgAcquireInto::DlgAcquireInto(QWidget *parent)
     ui->setupUi(this);
     ui->buttonBox->button(QDialogButtonBox::Ok)->setText(tr("&Scan"));
     fillSaveFormatCombo(ui->cbFormat);
-    ui->tbFormat->setSaveSettings(&LoadOptions::instance()->saveSettings);
+    ui->tbFormat->setSaveSettings(&LoadOptions::instance()->copySettings);
     connect(ui->cbFormat, &MyFormatComboBox::formatChanged, ui->tbFormat, &MyFormatSettingsButton::setFormatIndex);
     connect(ui->buttonBox, &QDialogButtonBox::accepted, this, &DlgAcquireInto::onScan);
 }
@@ -102,7 +102,7 @@ std::optional<ExportTarget> DlgAcquireInto::targetFor(const QString &folder, int
         if (!target || !alive)
             return {};
         ZOV_SAVE_PARAMS params;
-        LoadOptions::instance()->saveSettings.toZovSaveOptionsEx(&params, currentFormatIndex(ui->cbFormat), -1, 0);
+        LoadOptions::instance()->copySettings.toZovSaveOptionsEx(&params, currentFormatIndex(ui->cbFormat), -1, 0);
         const QPointer<QMessageBox> question = newMessageBox(
             this, windowTitle(), target->question(target->losses(nullptr, params)), QMessageBox::Question);
         const QAbstractButton *replace = question->addButton(tr("&Replace it"), QMessageBox::DestructiveRole);
@@ -132,7 +132,7 @@ void DlgAcquireInto::savePage(const Bitmap &page)
         int status = ZOV_OK;
         runLongWork(tr("Saving the page..."), [&](LongWork &) {
             status = ZOV::saveWithSettings(
-                target->path, target->as, page.zovBitmap(), format, LoadOptions::instance()->saveSettings);
+                target->path, target->as, page.zovBitmap(), format, LoadOptions::instance()->copySettings);
         });
         if (!alive)
             return;

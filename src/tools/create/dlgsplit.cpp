@@ -25,7 +25,7 @@ DlgSplit::DlgSplit(QWidget *parent)
 {
     ui->setupUi(this);
     ui->buttonBox->button(QDialogButtonBox::Ok)->setText(tr("Create"));
-    ui->pbSettings->setSaveSettings(&LoadOptions::instance()->saveSettings);
+    ui->pbSettings->setSaveSettings(&LoadOptions::instance()->copySettings);
     fillSaveFormatCombo(ui->cbFormat);
     ui->pbSettings->setFormatIndex(currentFormatIndex(ui->cbFormat));
     MyBitmapView *view = ui->wPreview->view();
@@ -176,7 +176,7 @@ void DlgSplit::onStart()
     if (!askDisk([chosen] { return QDir().mkpath(chosen.folder); }) || !alive)
         return;
     const std::unique_ptr<SplitProcess, LeaveThread> process(
-        new SplitProcess(pictures, chosen, LoadOptions::instance()->saveSettings));
+        new SplitProcess(pictures, chosen, LoadOptions::instance()->copySettings));
     if (process->runWithProgress(this, tr("Splitting image(s), please wait...")))
         process->reportFailures(alive);
     if (alive)

@@ -115,7 +115,7 @@ void SaveFileDialog::addOptionsButton()
     connect(this, &QFileDialog::filterSelected, button, followFormat);
     connect(findChild<QLineEdit *>("fileNameEdit"), &QLineEdit::textChanged, button, followFormat);
     connect(button, &QPushButton::clicked, this,
-        [=] { DlgWriteSettings::execForFormat(wantedFormat(), &LoadOptions::instance()->saveSettings, this); });
+        [=] { DlgWriteSettings::execForFormat(wantedFormat(), &LoadOptions::instance()->copySettings, this); });
 }
 
 // Who types "photo.png" wants a PNG file, whatever the list shows.
@@ -196,7 +196,7 @@ std::optional<ExportTarget> chooseExportTarget(QWidget *parent, const ExportedPi
     dialog->setWindowTitle(title.isEmpty() ? QCoreApplication::translate("Misc", "Save as") : title);
     const auto target = chooseExportTarget(dialog.data(), picture.source, [&](const ExportTarget &file) {
         ZOV_SAVE_PARAMS params;
-        LoadOptions::instance()->saveSettings.toZovSaveOptionsEx(
+        LoadOptions::instance()->copySettings.toZovSaveOptionsEx(
             &params, dialog->selectedFormat(), picture.bitmap->type, 0);
         return file.losses(picture.bitmap, params, picture.knownLosses) & ~uint(Loss::Quality);
     });

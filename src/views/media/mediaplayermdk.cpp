@@ -110,7 +110,7 @@ void MediaPlayerMDK::onImageCaptured(const QImage &image, bool extract)
         return;
     saveFrame([=] {
         const bool saved = ZOV::saveWithSettings(target->path, target->as, frame.zovBitmap(), format,
-                               LoadOptions::instance()->saveSettings)
+                               LoadOptions::instance()->copySettings)
             == ZOV_OK;
         if (saved)
             target->forgetReplaced();
