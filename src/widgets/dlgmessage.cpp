@@ -23,6 +23,9 @@ int DlgMessage::execType(DlgMessage *box, int type)
     case YesNoCancel:
         box->setIcon(Question);
         box->setStandardButtons(type == YesNo ? Yes | No : Yes | No | Cancel);
+        // Whoever lets one change go has not agreed to lose all later ones without a word.
+        if (type == YesNoCancel)
+            connect(box->checkBox(), &QCheckBox::toggled, box->button(No), &QWidget::setDisabled);
         break;
     case OkCancel:
         box->setIcon(Warning);
@@ -62,8 +65,9 @@ int DlgMessage::ask(
 {
     AppSettings *settings = AppSettings::instance();
     const auto answerFor = [type](int button) { return type == YesNo ? asOkOrCancel(button) : button; };
-    if (settings->showAgain & number) {
-        const int answer = answerFor(settings->showAgainResults.value(int(number), Ok));
+    const int remembered = settings->showAgainResults.value(int(number), Ok);
+    if ((settings->showAgain & number) && !(type == YesNoCancel && remembered == No)) {
+        const int answer = answerFor(remembered);
         if (answer == Cancel)
             tellOfRefusal(parent, title, text, number);
         return answer;

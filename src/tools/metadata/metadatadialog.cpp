@@ -1,6 +1,7 @@
 #include "tools/metadata/metadatadialog.h"
 
 #include "core/appsettings.h"
+#include "core/pathparts.h"
 #include "core/settingshelper.h"
 #include "image/zovfileinfo.h"
 #include "items/model/itemmodel.h"
@@ -276,13 +277,18 @@ bool MetadataDialog::writeTemplate()
     return true;
 }
 
-// The fields may hold all that one photo says.
+// The fields may hold all that one photo says. "Don't ask again" is meant for those that began empty.
 void MetadataDialog::askAndWriteAll()
 {
-    const int answer = DlgMessage::ask(this, group.toUpper(),
-        tr("Are you sure to overwrite IPTC/XMP data for ALL files with the current values of the fields?"),
-        DlgMessage::OverwriteIptcOfAll, DlgMessage::YesNo);
-    if (answer == QMessageBox::Ok)
+    const QString question
+        = tr("Are you sure to overwrite IPTC/XMP data for ALL files with the current values of the fields?");
+    const QString warning
+        = tr("The fields may hold more than you have typed: all others would also get the title, caption "
+             "and keywords of \"%1\".")
+              .arg(fileNameOfPath(controls.photo->currentPath()));
+    if (hidden ? DlgMessage::ask(this, group.toUpper(), question, DlgMessage::OverwriteIptcOfAll, DlgMessage::YesNo)
+                == QMessageBox::Ok
+               : confirmWarning(this, group.toUpper(), warning + "\n\n" + question))
         writeAll();
 }
 

@@ -322,11 +322,14 @@ private slots:
     void onlyTheUserUnticksDontLoadFieldValues()
     {
         makePhotos(2);
+        const QScopedValueRollback declines(answer, QMessageBox::No);
         for (bool ticked : { true, false, true }) {
             testing::whenShown<DlgIptc>(this, [](DlgIptc *dialog) { dialog->reject(); });
             DlgIptc().execForImage(folder + "1.jpg", Bitmap(8, 8, ZOV_RGB), ZovFileInfo(), nullptr, {});
             run<DlgIptc>({ 0, 1 }, [=](DlgIptc *dialog) {
                 QCOMPARE(dialog->findChild<IptcEditBase *>("wHeadline")->text(), ticked ? "" : "Old 1");
+                press(dialog, Button::SaveAll);
+                QCOMPARE(messages.last().contains("of \"1.jpg\""), !ticked);
                 dialog->findChild<QCheckBox *>("cbClearFields")->click();
             });
         }
@@ -346,7 +349,10 @@ private slots:
                 makePhotos(2);
                 const QSet<QString> before = testing::tagsOf(folder + "1.jpg");
                 const auto edit = [&](QDialog *dialog) {
-                    dialog->findChild<QCheckBox *>("cbKeep")->setChecked(button == Button::SaveAll);
+                    if (button == Button::Save) { // which is forgotten by the next time
+                        for (const char *box : { "cbAdd", "cbKeep" })
+                            dialog->findChild<QCheckBox *>(box)->setChecked(false);
+                    }
                     addKeyword(dialog);
                     press(dialog, button);
                     press(dialog, button);

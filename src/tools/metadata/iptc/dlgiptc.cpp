@@ -68,8 +68,9 @@ void DlgIptc::readSettings(const QSettings &settings)
     ui->cbOpenLastTab->setChecked(settings.value("Iptc/lastTab", false).toBool());
     if (ui->cbOpenLastTab->isChecked())
         ui->tabWidget->setCurrentIndex(settings.value("Iptc/lastTabIndex", 0).toInt());
+    // What keeps texts is on each time, as in the XMP editor.
     const int flags
-        = settings.value("Iptc/flags", IptcWriteOptions::AddToLists | IptcWriteOptions::KeepWhereNewIsEmpty).toInt();
+        = settings.value("Iptc/flags").toInt() | IptcWriteOptions::AddToLists | IptcWriteOptions::KeepWhereNewIsEmpty;
     ui->cbAdd->setChecked(flags & IptcWriteOptions::AddToLists);
     ui->cbKeep->setChecked(flags & IptcWriteOptions::KeepWhereNewIsEmpty);
     ui->cbReplace->setChecked(flags & IptcWriteOptions::OnlyWhereFileIsEmpty);

@@ -261,10 +261,10 @@ void EditXMPWidget::readSettings(const QSettings &settings)
     ui->cbOpenLastTab->setChecked(settings.value("XMP/lastTab", false).toBool());
     if (ui->cbOpenLastTab->isChecked())
         ui->tabWidget->setCurrentIndex(settings.value("XMP/lastTabIndex", 0).toInt());
-    ui->cbKeep->setChecked(settings.value("XMP/keep", true).toBool());
     ui->cbReplace->setChecked(settings.value("XMP/replace", false).toBool());
-    // Who gives 500 photos one more keyword has not seen those that they have.
-    ui->cbAdd->setChecked(settings.value("XMP/merge", true).toBool());
+    // Whatever was chosen last time: who gives 500 photos one more keyword has not seen those that they have.
+    ui->cbKeep->setChecked(true);
+    ui->cbAdd->setChecked(true);
 }
 
 void EditXMPWidget::saveSettings(QSettings &settings) const
@@ -272,9 +272,7 @@ void EditXMPWidget::saveSettings(QSettings &settings) const
     settings.setValue("XMP/mode", ui->cbMode->currentIndex());
     settings.setValue("XMP/lastTab", ui->cbOpenLastTab->isChecked());
     settings.setValue("XMP/lastTabIndex", ui->tabWidget->currentIndex());
-    settings.setValue("XMP/keep", ui->cbKeep->isChecked());
     settings.setValue("XMP/replace", ui->cbReplace->isChecked());
-    settings.setValue("XMP/merge", ui->cbAdd->isChecked());
 }
 
 void EditXMPWidget::saveFieldHistory() const
