@@ -200,8 +200,8 @@ private slots:
             part<QPushButton>("pbConvert")->click();
             return finished.wait(patienceMs) ? question.simplified() : "no run";
         };
-        const QString changes = "Actions: Negative Their colours become sRGB";
-        QVERIFY(questionOfRun().contains(changes + " Do you"));
+        const QString changes = "Actions: Negative Their colours become sRGB", quality = " JPEG quality: 85 Do you";
+        QVERIFY(questionOfRun().contains(changes + quality));
         QCOMPARE(questionOfRun(), QString());
         part<QCheckBox>("cbOrgDate")->setChecked(false);
         QVERIFY(questionOfRun().contains(changes + " Their files get today's date"));
@@ -209,7 +209,11 @@ private slots:
         part<QComboBox>("cbOverwrite")->setCurrentIndex(ConvertSettings::Rename);
         QCOMPARE(questionOfRun(), QString());
         part<QCheckBox>("cbDelOrg")->setChecked(true);
-        QVERIFY(questionOfRun().contains("Only the results stay. " + changes + " Do you"));
+        QVERIFY(questionOfRun().contains("Only the results stay. " + changes + quality));
+        part<QCheckBox>("cbKeepMeta")->setChecked(false);
+        auto *format = part<QComboBox>("cbFormat");
+        format->setCurrentIndex(format->findData(zovGetFormatIndexByName("jpeg")));
+        QVERIFY(questionOfRun().contains("captions, keywords and stars" + quality));
     }
 
     void resultsDoNotGoWithExtractedFiles()

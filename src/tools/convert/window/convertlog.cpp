@@ -1,6 +1,7 @@
 #include "tools/convert/window/convertlog.h"
 
 #include "core/displaytext.h"
+#include "core/knownformats.h"
 #include "platform/paths.h"
 
 static int changeInPercent(qint64 before, qint64 after)
@@ -133,6 +134,12 @@ QString ConvertLog::changesText(const ConvertSettings &settings)
         lines.append(tr("Their colours become sRGB"));
     if (!settings.orgDate)
         lines.append(tr("Their files get today's date"));
+    if (!settings.keepMeta)
+        lines.append(tr("Their metadata go, with the date taken, captions, keywords and stars"));
+    // Whatever the files are: a hot folder must not ask anew for each kind.
+    const SaveSettings &save = settings.loadOptions.saveSettings;
+    if (!save.useOriginalJPEGQuality && (settings.format < 0 || settings.format == knownFormatIndex(KnownFormat::Jpeg)))
+        lines.append(tr("JPEG quality: %1").arg(save.JPEGQuality));
     return lines.join('\n');
 }
 

@@ -72,6 +72,13 @@ ConvertOutput::ConvertOutput(QWidget *parent)
     ui->cbFormat->setCurrentIndex(0);
     ui->tbFormatSettings->setSaveSettings(&outputSaveSettings);
     ui->tbFormatSettings->setFormatIndex(-1);
+    // The page has one switch for all metadata. Who unticks one kind there must not find it in the results.
+    connect(ui->tbFormatSettings, &QToolButton::pressed, this, [this, &save = outputSaveSettings] {
+        save.keepEXIF = save.keepIPTC = save.keepXMP = ui->cbKeepMeta->isChecked();
+    });
+    connect(ui->tbFormatSettings, &QToolButton::clicked, this, [this, &save = outputSaveSettings] {
+        ui->cbKeepMeta->setChecked(save.keepEXIF && save.keepIPTC && save.keepXMP);
+    });
     ui->hsCore->setMaximum(QThreadPool::globalInstance()->maxThreadCount());
 
     // Beside their originals the results are in their folders anyway.
@@ -277,13 +284,23 @@ bool ConvertOutput::askAboutOriginals(const ConvertSettings &settings)
     if (const QString changes = ConvertLog::changesText(settings); !changes.isEmpty())
         lines.append(changes);
     const QString text = lines.join("\n\n"), question = text + "\n\n" + tr("Do you want to continue?");
+    // Another size or quality is another change.
+    QStringList changes(text);
+    const auto addValues = [&](const ProcessParams &values) {
+        for (const ProcessParam &value : values.params)
+            changes.append(value.name + '=' + value.value.toString());
+    };
+    for (const ProcessEntry &step : settings.actions)
+        addValues(step.params);
+    for (const ScriptEntry &format : scriptOutput().formats)
+        addValues(format.params);
     const char key[] = "AgreedChanges";
     const SettingsHelper helper("Convert");
-    if (helper.settings().value(key).toString() != text)
+    if (helper.settings().value(key).toStringList() != changes)
         AppSettings::instance()->showAgain &= ~uint(DlgMessage::BatchDeletesOriginals);
     if (DlgMessage::confirm(this, QString(), question, DlgMessage::BatchDeletesOriginals) != QMessageBox::Ok)
         return false;
-    helper.settings().setValue(key, text);
+    helper.settings().setValue(key, changes);
     return true;
 }
 
