@@ -44,7 +44,10 @@ FileCommands::FileCommands(const BrowserParts &parts)
     : QObject(parts.window)
     , parts(parts)
 {
-    connect(new QShortcut(Qt::Key_Delete, parts.window), &QShortcut::activated, this, &FileCommands::deleteFocused);
+    // Held too long, it would go on with the next photos, or with the folder above.
+    auto *deleteKey = new QShortcut(Qt::Key_Delete, parts.window);
+    deleteKey->setAutoRepeat(false);
+    connect(deleteKey, &QShortcut::activated, this, &FileCommands::deleteFocused);
     connect(new QShortcut(Qt::SHIFT | Qt::Key_Delete, parts.window), &QShortcut::activated, this, [this] {
         if (this->parts.navigation->listHasFocus())
             deleteSelectedItems(false);

@@ -109,7 +109,9 @@ void AbstractViewWindow::createParts()
 void AbstractViewWindow::createShortcuts()
 {
     const auto add = [this](const QKeySequence &key, void (AbstractViewWindow::*slot)()) {
-        connect(new QShortcut(key, this), &QShortcut::activated, this, slot);
+        auto *shortcut = new QShortcut(key, this);
+        shortcut->setAutoRepeat(false); // a key held too long would delete the next photos, too
+        connect(shortcut, &QShortcut::activated, this, slot);
     };
     add(Qt::Key_Escape, &AbstractViewWindow::onEscKey);
     add(Qt::Key_Delete, &AbstractViewWindow::onDelKey);

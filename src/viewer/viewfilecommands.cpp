@@ -73,7 +73,9 @@ void ViewFileCommands::deleteFile(bool toRecycleBin)
     selection.removeSharedCompanions();
     DeleteQuestion question(selection, toRecycleBin);
     question.withEdits = window->isModified();
-    if (!question.ask(window) || (!AppSettings::instance()->confirmDel && !window->canLeaveImage()))
+    // The question has told of the edits. Past the trash, it doesn't matter what is saved before.
+    if (question.isNeeded() ? !question.ask(window)
+                            : !(toRecycleBin ? window->saver()->canDropEdits() : window->canLeaveImage()))
         return;
     // Saving may have given the window another file.
     if (selection.filePath(0) != window->currentFilename())

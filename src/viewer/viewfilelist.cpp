@@ -14,6 +14,7 @@
 #include "viewer/abstractviewwindow.h"
 #include "viewer/viewedits.h"
 #include "viewer/viewoverlays.h"
+#include "viewer/viewsaver.h"
 #include "views/files/dlgfilereplace.h"
 #include "views/folders/recentfilesmenu.h"
 #include "views/picture/mybitmapview.h"
@@ -366,7 +367,7 @@ void ViewFileList::takeNewMetadata()
 
 void ViewFileList::reload()
 {
-    if (QDir::isAbsolutePath(window->currentFilename()) && window->canLeaveImage())
+    if (QDir::isAbsolutePath(window->currentFilename()) && window->saver()->canDropEdits())
         reloadDiscardingEdits();
 }
 

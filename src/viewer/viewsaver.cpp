@@ -134,6 +134,18 @@ bool ViewSaver::canLeaveImage(bool hasAnswered)
     return leavingAllowed;
 }
 
+// Were the edits saved unasked, "Reload" would bring back no stored photo, and the trash would hold none.
+bool ViewSaver::canDropEdits()
+{
+    const int policy = AppSettings::instance()->savingChanges;
+    const bool wouldSave = policy == 1 || (policy == 0 && savesUnasked);
+    if (busy || !window->edits()->isModified() || !wouldSave)
+        return canLeaveImage();
+    const QScopedValueRollback<bool> guard(busy, true);
+    const QString text = tr("The changes to \"%1\" are not saved yet. Drop them?");
+    return confirmWarning(window, tr("Unsaved changes"), text.arg(fileNameOfPath(window->currentFilename())));
+}
+
 bool ViewSaver::settleEdits(bool hasAnswered)
 {
     const int policy = AppSettings::instance()->savingChanges;

@@ -23,6 +23,7 @@ public:
 
     // `hasAnswered`: the user has just answered a question, perhaps by a double click.
     bool canLeaveImage(bool hasAnswered = false);
+    bool canDropEdits();
     bool save();
     // With `saveAs` the window goes on with the new file, else it keeps its own.
     bool saveCurrent(bool saveAs);

@@ -475,6 +475,9 @@ private slots:
         QCOMPARE(question(Qt::ShiftModifier), "Delete \"a.png\" for good? > No");
         select("a.png b.png");
         QCOMPARE(question(Qt::ShiftModifier), "Delete these 2 items for good?\n\na.png\nb.png > No");
+        AppSettings::instance()->confirmDel = false;
+        QCOMPARE(question(Qt::ShiftModifier), "Delete these 2 items for good?\n\na.png\nb.png > No");
+        AppSettings::instance()->confirmDel = true;
         files()->tagCurrent();
         files()->selectNone();
         QCOMPARE(question(Qt::NoModifier), "Move the 2 tagged items to the trash?\n\na.png\nb.png > Yes");

@@ -112,6 +112,31 @@ private slots:
         QCOMPARE(ViewSettings::instance()->defaultFormat, "jpeg");
     }
 
+    void reloadAndTrashGetTheStoredPhoto()
+    {
+        ViewerFixture f;
+        QVERIFY(f.openTurned("a.png"));
+        AppSettings::instance()->savingChanges = 1;
+        AppSettings::instance()->confirmDel = false;
+        AppSettings::instance()->useRecycleBin = true;
+        f.user.answers = QStringList{ "No", "No", "Yes" };
+        f.window->onDelete();
+        f.window->onReload();
+        QVERIFY(f.window->isModified());
+        f.window->onReload();
+        QVERIFY(!f.window->isModified());
+        QCOMPARE(f.sizeOnDisk("a.png"), QSize(40, 20));
+        QVERIFY(f.user.answers.isEmpty());
+
+        // One question is enough for what goes past the trash.
+        f.user.seen.clear();
+        f.user.answers = QStringList{ "Yes" };
+        QVERIFY(f.openTurned("a.png"));
+        f.window->onDeleteFileWithoutBin();
+        QCOMPARE(f.user.seen, QStringList{ "Delete items" });
+        QVERIFY(!QFile::exists(f.path("a.png")));
+    }
+
     void failedSelectionOrToolResultIsReported()
     {
         ViewerFixture f;

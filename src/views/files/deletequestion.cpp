@@ -34,9 +34,16 @@ QString DeleteQuestion::sentence() const
     return (inAlbum ? tr("Delete %1 from the disk for good?") : tr("Delete %1 for good?")).arg(items);
 }
 
+// Who needs no question has the trash. Shift may still be held from selecting, and then all would be gone for good.
+bool DeleteQuestion::isNeeded() const
+{
+    const AppSettings *settings = AppSettings::instance();
+    return settings->confirmDel || (!toTrash && settings->useRecycleBin);
+}
+
 bool DeleteQuestion::ask(QWidget *parent) const
 {
-    if (!AppSettings::instance()->confirmDel)
+    if (!isNeeded())
         return true;
     QStringList parts{ sentence() };
     if (chosen.size() > 1)

@@ -13,6 +13,7 @@ class DeleteQuestion {
 public:
     DeleteQuestion(const ItemSelection &files, bool toTrash);
 
+    bool isNeeded() const;
     // True at once for a user who wants no such questions. What is to be deleted may be gone afterwards.
     bool ask(QWidget *parent) const;
 
