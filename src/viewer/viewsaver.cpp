@@ -149,7 +149,9 @@ bool ViewSaver::canDropEdits()
 bool ViewSaver::settleEdits(bool hasAnswered)
 {
     const int policy = AppSettings::instance()->savingChanges;
-    switch (policy == 0 ? askSaveChanges(hasAnswered) : policy == 1 ? Save : Discard) {
+    // A scan or a capture is no change to a file, but all there is.
+    const bool asks = policy == 0 || (policy != 1 && isNewPicture());
+    switch (asks ? askSaveChanges(hasAnswered) : policy == 1 ? Save : Discard) {
     case Save:
         return save();
     case SaveAs:

@@ -25,7 +25,6 @@ public:
         Quit = 0x10000,
         OverwriteOriginals = 0x20000,
         CatalogDisabled = 0x40000,
-        DiscardDrawing = 0x80000,
         XmpEditorIsBetter = 0x100000,
         BatchKeepsOriginal = 0x200000,
         OverwriteFaceRegions = 0x400000,

@@ -90,6 +90,15 @@ private slots:
         }
     }
 
+    void whoNeverSavesChangesIsAskedAboutANewPicture()
+    {
+        ViewerFixture f;
+        AppSettings::instance()->savingChanges = 2;
+        QVERIFY(f.window->openBitmap("Screenshot", Bitmap::fromImage(quadrants(8, 8))));
+        QVERIFY(!f.window->canClose());
+        QCOMPARE(f.user.seen, QStringList{ "Save changed file" });
+    }
+
     void failedWriteKeepsFileAndEdit()
     {
         ViewerFixture f;

@@ -13,7 +13,6 @@
 #include "tools/create/multipageprocess.h"
 #include "views/files/options/dlgwritesettings.h"
 #include "widgets/diskanswer.h"
-#include "widgets/dlgmessage.h"
 #include "widgets/filedialogs.h"
 #include "widgets/notice.h"
 #include "widgets/readerthread.h"
@@ -272,12 +271,7 @@ bool DlgCreateMulti::mayReplace(const ExportTarget &target, const std::optional<
 {
     ZOV_SAVE_PARAMS params;
     saveSettings.toZovSaveOptionsEx(&params, formatIndex(), -1, 0);
-    const uint losses = lost ? *lost : target.losses(nullptr, params);
-    if (lost || losses)
-        return confirmWarning(this, tr("Confirm Save"), target.question(losses));
-    return DlgMessage::confirm(this, tr("Confirm Save"), tr("<%1> already exists!").arg(target.path),
-               tr("Do you want to overwrite it?"), DlgMessage::OverwriteFile, DlgMessage::YesNo)
-        != QMessageBox::Cancel;
+    return confirmWarning(this, tr("Confirm Save"), target.question(lost ? *lost : target.losses(nullptr, params)));
 }
 
 void DlgCreateMulti::onCreate()

@@ -4,7 +4,6 @@
 #include "platform/processend.h"
 #include "tools/paint/paintwidget.h"
 #include "widgets/cursorscope.h"
-#include "widgets/dlgmessage.h"
 #include "widgets/notice.h"
 
 #include <QAbstractSpinBox>
@@ -67,9 +66,7 @@ void PaintDialog::reject()
 {
     const QPointer<PaintDialog> alive = this;
     const bool leaves = !panel->isModified() || platform::ProcessEnd::isRequested()
-        || DlgMessage::confirm(this, tr("Draw"), tr("Do you want to exit drawing and discard your changes?"),
-               DlgMessage::DiscardDrawing)
-            == QMessageBox::Ok;
+        || confirmWarning(this, tr("Draw"), tr("Do you want to exit drawing and discard your changes?"));
     if (alive && leaves)
         QDialog::reject();
 }

@@ -339,8 +339,12 @@ void Stage::closeOtherPages(const QWidget *kept) const
 {
     const QScopedValueRollback neverSave(AppSettings::instance()->savingChanges, 2);
     for (AbstractWindow *page : tabs()->pages<AbstractWindow>()) {
-        if (page != kept)
-            pages()->closePage(page);
+        if (page == kept)
+            continue;
+        // Even so it would ask about a picture that is in no file.
+        if (auto *viewer = qobject_cast<AbstractViewWindow *>(page))
+            viewer->edits()->reset();
+        pages()->closePage(page);
     }
 }
 
