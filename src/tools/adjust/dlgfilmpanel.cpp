@@ -14,7 +14,7 @@
 static QString filmFolder()
 {
     const QString chosen = SettingsHelper("FilmDlg").settings().value("folder").toString();
-    return chosen.isEmpty() ? colorTableFolder() : chosen;
+    return chosen.isEmpty() || colorTablesIn(chosen).isEmpty() ? colorTableFolder() : chosen;
 }
 
 DlgFilmPanel::DlgFilmPanel(DlgConvertFilm *films)
@@ -38,7 +38,7 @@ void DlgFilmPanel::onFolder()
     if (!alive || folder.isEmpty() || folder == former)
         return;
     SettingsHelper("FilmDlg").settings().setValue("folder", folder);
-    films->showFolder(folder);
+    films->showFolder(filmFolder());
 }
 
 std::unique_ptr<BitmapProcessBase> DlgFilmPanel::createProcess() const

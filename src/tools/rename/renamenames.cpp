@@ -47,14 +47,17 @@ static QString buildNewName(const RenameEntry &entry, const QString &templateNam
     const bool usesOldName = options.nameTemplate.isEmpty() || (options.keepUnnamed && templateName.isEmpty());
     QString name = usesOldName ? entry.name.left(dot) : templateName;
     if (!options.extension.isEmpty())
-        extension = options.extension;
+        extension = options.extension.mid(options.extension.startsWith('.'));
     changeCase(options.nameCase, name, extension);
     if (name.isEmpty())
         name = "file";
     if (!extension.isEmpty())
         name += '.' + extension;
-    if (!options.replaced.isEmpty())
+    if (!options.replaced.isEmpty()) {
         replaceInName(name, options);
+        if (name.startsWith('.') && !entry.name.startsWith('.'))
+            name.prepend("file");
+    }
     name = withoutForbiddenCharacters(name);
     return options.foldAccents ? foldAccents(name) : name;
 }

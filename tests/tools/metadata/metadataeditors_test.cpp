@@ -976,7 +976,7 @@ private slots:
         const QStringList names{ "IPTC:Caption", "IPTC:Keywords", "IPTC:Object Cycle", "XMP:title", "EXIF:Date Taken",
             "description", "IPTC:Headline" };
         const QStringList values{ "Łódź &lt; 東京 {Filename}", "a, b", "a", "{IPTC:Caption}{IPTC:City}",
-            "20240105 09:03:07", "{XMP:Title}\n2", "{IPTC:Caption}" };
+            "20240105 09:03:07", "{XMP:Title}\n2", "{IPTC:Caption}, {IPTC:Contact}" };
         AppSettings::instance()->settings().setValue("DlgTransfer/items", names);
         AppSettings::instance()->settings().setValue("DlgTransfer/values", values);
         QVERIFY(run<DlgTransfer>({ 0 }, [](DlgTransfer *dialog) { press(dialog, Button::Ok); }));

@@ -51,6 +51,8 @@ private slots:
             [](Options o) { o.replaced = "jpg", o.replacement = "pic", o.keepExtension = true; });
         row("by an expression", "IMG_12.jpg|img_3.jpg", "12-IMG.jpg|img_3.jpg",
             [](Options o) { o.replaced = "^(IMG)_(\\d+)", o.replacement = "\\2-\\1", o.regularExpression = true; });
+        row("what is left isn't hidden", "1.jpg|1. Anna.jpg", "file.jpg|file. Anna.jpg",
+            [](Options o) { o.replaced = "1"; });
         row("plain letters", "Café Müller.jpg", "Cafe Muller.jpg", [](Options o) { o.foldAccents = true; });
 
         const auto toX = [](Options o) { o.replaced = "^[abc]", o.replacement = "x", o.regularExpression = true; };

@@ -188,9 +188,13 @@ void DlgComment::write(bool all)
     if (all && !confirmShownTexts(description, comment, forOthers ? ui->teDescription : ui->teComment))
         return;
     const bool alsoXmp = MyThumbSettings::instance()->metadataOptions.xmpComment;
+    const QVector<int> rows = (all ? files : ui->photo->currentFile()).rows();
+    if (rows.isEmpty()) { // the folder has gone
+        ItemProcess::reportFailures(this, { ui->photo->currentPath() });
+        return;
+    }
     const QPointer<DlgComment> alive = this;
     written = true;
-    const QVector<int> rows = (all ? files : ui->photo->currentFile()).rows();
     const bool isComplete = ItemProcess::setDescriptions(model, rows, description, comment, alsoXmp);
     if (!alive)
         return;

@@ -173,8 +173,9 @@ static TransferTexts textsFor(const QString &path, const QList<TransferEntry> &e
             texts = *authors;
         else if (!isDateField(*entry.field))
             expandTemplateString(entry.source, texts.first(), context);
-        // A photo that lacks what is to be transferred keeps what it has.
-        if (entry.source.contains('{') && texts.join(QString()).isEmpty())
+        // A photo that lacks what is to be transferred keeps what it has. The comma of "{City}, {Country}" is no text.
+        static const QRegularExpression letter(R"([^\s\p{P}\p{Sm}])");
+        if (entry.source.contains('{') && !texts.join(QString()).contains(letter))
             continue;
         const QString tag = QString::fromLatin1(entry.field->tag);
         if (entry.field->dataset) {
